@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -74,6 +75,35 @@ bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   return run.ShouldNeedSpace(*next, 1);
 }
 
+/// The texts that end with a whole number before a fraction: in "1 1/2" nothing but the small, raised first
+/// digit tells where the fraction begins.
+std::unordered_set<const zqTextRun*> WholeNumbers(const zqEdges& page, const std::vector<zqTextRun*>& runs) {
+  const auto endsInDigit = [](const zqTextRun& run) {
+    const std::wstring_view text = View(run.m_unicode);
+    const size_t last = text.find_last_not_of(L' ');
+    return last != text.npos && IsPlainDigit(text[last]);
+  };
+  std::unordered_set<const zqTextRun*> found;
+  for (size_t i = 0; i + 2 < runs.size(); ++i) {
+    const zqTextRun &whole = *runs[i], &above = *runs[i + 1];
+    std::wstring_view rest = View(above.m_unicode);
+    rest.remove_prefix(std::min(rest.find_first_not_of(L"0123456789"), rest.size()));
+    // The slash is a text of its own where it is as large as the number.
+    const size_t slash = rest.empty() ? i + 2 : i + 1;
+    if (rest.empty()) rest = View(runs[slash]->m_unicode);
+    if (slash + 1 == runs.size() || (rest != L"/" && rest != L"\u2044")) continue;
+    const zqTextRun& below = *runs[slash + 1];
+    const auto isSmall = [&](const zqTextRun& part) {
+      return part.m_unicode.length() > 0 && IsPlainDigit(part.m_unicode[0]) &&
+             part.m_vSize < 0.8 * whole.m_vSize;
+    };
+    if (endsInDigit(whole) && isSmall(above) && isSmall(below) &&
+        page.After(above.m_visRect) < page.After(below.m_visRect))
+      found.insert(&whole);
+  }
+  return found;
+}
+
 /// Whether the page itself has a blank between two texts that stand closer than words do, but not as close as
 /// letters: tight lines have such.
 bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
@@ -112,6 +142,7 @@ zqAddWordBreaks::zqAddWordBreaks(uint32_t onMask, uint32_t exceptMask) : zqKS(on
 bool zqAddWordBreaks::Process(zqCSO* page) {
   const std::vector<zqTextRun*> runs = zqRunsOf(*page, zqTypeArtifact);
   const zqEdges edges = page->Edges();
+  const auto wholeNumbers = WholeNumbers(edges, runs);
   std::string begin;  // of the line, up to the run
   for (size_t i = 0; i < runs.size(); ++i) {
     zqTextRun& run = *runs[i];
@@ -120,7 +151,7 @@ bool zqAddWordBreaks::Process(zqCSO* page) {
     if (before == nullptr || !SameLine(edges, *before, run)) begin.clear();
     begin += View(run.m_text);
     const bool space = !EndsInHyphen(edges, before != nullptr && EndsInBlank(*before), run, next) &&
-                       (IsWordBreak(edges, run, next) ||
+                       (IsWordBreak(edges, run, next) || wholeNumbers.contains(&run) ||
                         EndsWideLabel(begin, next, i + 2 < runs.size() ? runs[i + 2] : nullptr));
     // A run that stays as it is must not count as changed, or its text is written anew.
     if (run.m_appendSpace != space) run.AppendSpace(space);
@@ -137,6 +168,8 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   std::vector<zqTextRun*> blanks;  // the runs of blanks behind it, which are part of the gap
   bool afterBlank = false;         // whether one was left before it on its line
   const zqEdges edges = page->Edges();
+  const std::vector<zqTextRun*> runs = RunsAsRead(*page);
+  const auto wholeNumbers = WholeNumbers(edges, runs);
 
   const auto close = [&](zqTextRun* next) {
     const bool oneLine = before != nullptr && next != nullptr && SameLine(edges, *before, *next);
@@ -145,7 +178,7 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
     const bool byBlanks =
         before != nullptr && (before->m_recognised || (before->m_checkLineHeight && before->m_appendSpace));
     const bool isWord = oneLine && !byBlanks && !before->ShouldNeedSpace(*next, 1) &&
-                        !HasTightBlank(*before, *next, !blanks.empty());
+                        !wholeNumbers.contains(before) && !HasTightBlank(*before, *next, !blanks.empty());
     const bool joined = isWord || (before != nullptr && EndsInHyphen(edges, afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;
@@ -172,7 +205,7 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
     blanks.clear();
   };
 
-  for (zqTextRun* run : RunsAsRead(*page)) {
+  for (zqTextRun* run : runs) {
     if (StandsForOtherText(*run)) continue;
     if (run->m_contentChars == 0 && run->m_leadBlanks + run->m_trailBlanks > 0) {
       blanks.push_back(run);
