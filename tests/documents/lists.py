@@ -128,6 +128,16 @@ def agenda():
     return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
 
 
+def offers(label):
+    """Each has a second paragraph, and the labels may hang in the margin."""
+    lines, y = [], 700
+    for x, text in ((72, SENTENCE), (label, "• The hall is open on all days of the year, and"), (label + 12, "Who comes late finds the keys at the pier, and"),
+                    (label, "• The boats lie at the pier from May to October, and"), (label + 12, "In winter they lie in the hall, and"), (72, SENTENCE)):
+        lines += [(x, y, 8, text), (label + 12 if x == label else x, y - 10, 8, f"{SENTENCE}.")]
+        y -= 32
+    return document(lines)
+
+
 def plans():
     """Their dashes are minus signs."""
     return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(
@@ -252,6 +262,8 @@ CASES = {
     "inner list": (inner_list(), f"L[LI[Lbl[1.]LBody[TheclubhasL[{items(['ahallofitsown,', 'twoboats.'], ['a)', 'b)'])}]]]"
                    f"LI[Lbl[2.]LBody[Allmembersmayusethem,buttheybring:L[{items(['atowel', 'warmclothes'], '--')}]]]]P["),
     "agenda": (agenda(), "LI[Lbl[•]LBody[TheminutesofthelastmeetingL[LI[Lbl[1.]LBody[Theywerereadandsigned.]]]]]"),
+    "offers": (offers(90), "andreadtheminutes.P[Inwintertheylieinthehall,and"),
+    "offers in the margin": (offers(60), "andreadtheminutes.]]]P[Inwintertheylieinthehall,and"),
     "plans": (plans(), f"L[LI[Lbl[\u2212]LBody[Openingwords]]LI[Lbl[\u2212]LBody[ThenewhallL[{items(['Costs', 'Keys'], 'oo')}]]]"
               "LI[Lbl[\u2212]LBody[Questions]]]"),
     "conditions": (conditions(), "LI[Lbl[2)]LBody[Span[Pay]12xguests+7xboats]]]]]LI[Lbl[b)]LBody[Theguestsofthefeast:L[LI[Lbl[i)]"

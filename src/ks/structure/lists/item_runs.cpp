@@ -331,6 +331,26 @@ bool BeConsecutiveOrder(const zqListedItems& items, size_t index, std::string_vi
   return id.size() == before.size() + 1 || (low <= high && id.size() <= before.size() && id > before);
 }
 
+bool BelongsToLastItem(const zqDocSurvey& doc, const zqListedItem& first, const zqListedItem& last,
+                       uint32_t slot) {
+  constexpr uint32_t kExamined = 20;
+  constexpr int32_t kFurtherOut = 10;  // units
+  const zqPGData* const text = doc.index.CurrPGData(slot);
+  const zqPGData* const above = doc.index.PrevPGData(slot);
+  if (text == nullptr || above == nullptr || text->m_page != last.record->m_page ||
+      doc.headings.contains(slot) || IsRunning(*text) || text->m_rect.top < above->m_rect.top ||
+      text->m_rect.top - above->m_rect.bottom > kWideGap || !IsExplanation(*text, last))
+    return false;
+  // Labels may hang in the margin, beside text that all begins where theirs does.
+  for (uint32_t before = first.slot; before-- > 1 && first.slot - before <= kExamined;) {
+    const zqPGData* const other = doc.index.CurrPGData(before);
+    if (other != nullptr && other->m_type == zqTextBody && !IsRunning(*other) &&
+        !doc.headings.contains(before))
+      return other->AsRead().left < text->AsRead().left - kFurtherOut;
+  }
+  return false;
+}
+
 bool IsFooterHeader(const zqParagraphIndex& index, uint32_t slot) {
   constexpr int32_t kMostLines = 2;
   const zqPGData* const record = index.CurrPGData(slot);

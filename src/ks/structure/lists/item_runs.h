@@ -72,5 +72,9 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
                      bool contents);
 /// Whether an item's number follows previous, or without one the number of the item before it.
 bool BeConsecutiveOrder(const zqListedItems& items, size_t index, std::string_view previous);
+/// Whether text below the last item of a list belongs to it. No label follows that would say so, but it
+/// stands with the item's text, and what stands before the list does not.
+bool BelongsToLastItem(const zqDocSurvey& doc, const zqListedItem& first, const zqListedItem& last,
+                       uint32_t slot);
 /// A running head or foot, also one that has not been recognised: short, and apart at the end of its page.
 bool IsFooterHeader(const zqParagraphIndex& index, uint32_t slot);

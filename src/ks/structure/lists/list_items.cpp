@@ -313,7 +313,7 @@ class LayerWalk {
     zqCSO* const paragraph = Seek(first);
     if (paragraph == nullptr || HasContainerParent(*paragraph)) return true;
     zqContainer* const list = OpenList(*paragraph, NumberingOf(first, last));
-    return list != nullptr && Collect(*list, PlaceOf(*paragraph), last.slot);
+    return list != nullptr && Collect(*list, PlaceOf(*paragraph), first, last);
   }
 
  private:
@@ -337,9 +337,10 @@ class LayerWalk {
     return nullptr;
   }
 
-  /// Takes all up to the last item, and the inner lists after that one. Footnotes stay outside. Running heads
-  /// have been taken out of the text; what was only taken for one is read where it stands.
-  bool Collect(zqContainer& list, zqRect box, uint32_t lastSlot) {
+  /// Takes all up to the last item, and the inner lists and the text that belong to that one. Footnotes stay
+  /// outside. Running heads have been taken out of the text; what was only taken for one is read where it
+  /// stands.
+  bool Collect(zqContainer& list, zqRect box, const zqListedItem& first, const zqListedItem& last) {
     bool reached = false;
     for (; m_at < m_paragraphs.size(); ++m_at) {
       auto& paragraph = static_cast<zqParagraph&>(*m_paragraphs[m_at]);
@@ -356,10 +357,10 @@ class LayerWalk {
         continue;
       }
       // The last item may have no paragraph in the tree; the list ends where it would stand.
-      if (reached || slot > lastSlot) break;
+      if (reached ? !BelongsToLastItem(m_doc, first, last, slot) : slot > last.slot) break;
       if (slot == 0 || IsFootnote(paragraph)) continue;
       if (!Take(list, paragraph)) return false;
-      reached = slot == lastSlot;
+      reached = reached || slot == last.slot;
       box.Enclose(place);
     }
     return true;
