@@ -382,6 +382,42 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
   }
 }
 
+TEST_F(OrderRegionsTest, StepsAreReadInTheOrderOfTheirNumbers) {
+  // Two columns with two steps each, and a picture above the lower ones.
+  const auto order = [&](const char* upperLeft, const char* lowerLeft, const char* upperRight,
+                         const char* lowerRight) {
+    Start(std::string("Page\n  Region @left\n    TextLine \"") + upperLeft +
+          " \" y500..580 x600..2400\n    TextLine \"" + lowerLeft + R"( " y2000..2080 x600..2400
+  Figure y1400..1900 x600..2400 @picture
+  Region @right
+    TextLine ")" +
+          upperRight + " \" y500..580 x2700..4500\n    TextLine \"" + lowerRight +
+          " \" y2000..2080 x2700..4500");
+    Region("left", 0);
+    Region("right", 1);
+    Figure("picture").columnNumber = 0;
+    const std::string read = Order();
+    TearDown();
+    return read;
+  };
+  EXPECT_EQ(order("1. Saw", "3. Glue", "2. Sand", "4. Paint"), "1. Saw  2. Sand  3. Glue  Figure 4. Paint ");
+  EXPECT_EQ(order("Step 1", "Step 3", "Step 2", "Step 4"), "Step 1  Step 2  Step 3  Figure Step 4 ");
+  // One list goes on from the page before, and another begins.
+  EXPECT_EQ(order("3. Glue", "4. Paint", "1. Yew", "2. Ash"), "3. Glue 4. Paint  Figure 1. Yew 2. Ash ");
+  EXPECT_EQ(order("1. May", "17. May", "3. May", "18. May"), "1. May 17. May  Figure 3. May 18. May ");
+
+  // Contents in two columns, which are one block until their entries are found.
+  Start(R"(Page
+  Region "Contents " y300..400 x600..4500 @title
+  Region @entries
+    TextLine "1. Oak " y500..560 x600..2400
+    TextLine "3. Elm " y510..570 x2700..4500
+    TextLine "2. Ash " y600..660 x600..2400
+    TextLine "4. Yew " y610..670 x2700..4500)");
+  for (const char* name : {"title", "entries"}) Region(name);
+  EXPECT_EQ(Order(), "Contents  1. Oak 3. Elm 2. Ash 4. Yew ");
+}
+
 TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
   // between the columns says.

@@ -10,6 +10,7 @@
 #include "ks/regions/region_candidate.h"
 #include "ks/structure/order/cut_sentences.h"
 #include "ks/structure/order/facing_pages.h"
+#include "ks/structure/order/numbered_steps.h"
 #include "ks/structure/order/page_parts.h"
 #include "ks/structure/order/page_sections.h"
 #include "ks/structure/order/panels.h"
@@ -91,7 +92,9 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
     }
   }
   KeepSentencesWhole(order, m_pageFrame);
-  if (m_status == zqStatusOK && !PutTitlesToTheirs(order, m_pageFrame)) m_status = zqStatusNoMemory;
+  if (m_status == zqStatusOK &&
+      (!PutTitlesToTheirs(order, m_pageFrame) || !ReadStepsInTurn(order, m_pageFrame)))
+    m_status = zqStatusNoMemory;
   return order;
 }
 

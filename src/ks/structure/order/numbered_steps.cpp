@@ -1,0 +1,182 @@
+#include "ks/structure/order/numbered_steps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+#include <map>
+#include <optional>
+#include <set>
+#include <span>
+#include <string>
+#include <tuple>
+
+#include "foundation/caption_labels.h"
+#include "foundation/list_labels.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
+#include "model/region.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+using Objects = std::vector<zqCSO*>;
+
+/// What the numbers of one series have in common: the word before them, font and size.
+using Look = std::tuple<std::string, uint32_t, int32_t>;
+
+struct Step {
+  zqCSO* line;
+  int32_t number;
+};
+
+Objects LinesFromTop(const zqCSO& block, const zqOrderFrame& frame) {
+  const auto* const region = block.IsOfType(zqTypeRegion) ? static_cast<const zqRegion*>(&block) : nullptr;
+  if (region == nullptr || region->m_figureText || region->m_tableLike) return {};
+  Objects lines = zqKids(block, zqTypeTextLine);
+  std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
+  return lines;
+}
+
+/// "3." before a step, "Step 3" above it, or a number that its type alone sets apart, as in a disc.
+std::optional<std::pair<Look, Step>> StepIn(zqCSO& line) {
+  constexpr std::string_view kDigits = "0123456789";
+  constexpr size_t kMostDigits = 2;
+  const zqTextRun* const run = FirstRunOf(line);
+  const zqTmpStr<char> text = Trimmed(NarrowTextOf(line));
+  std::string_view count = View(text);
+  const std::string word(count.substr(0, count.find_first_of(kDigits)));
+  if (run == nullptr || word.find(' ') + 1 != word.size()) return {};
+  count.remove_prefix(word.size());
+  const size_t digits = std::min(count.find_first_not_of(kDigits), count.size());
+  const int32_t number = digits <= kMostDigits ? std::atoi(std::string(count.substr(0, digits)).c_str()) : 0;
+  if (number == 0 || CaptionOf(View(WideTextOf(line))) != zqCaptionOf::kNothing) return {};
+  if (ReadCountedLabel(count).label.empty() && !count.substr(digits).starts_with(": ")) {
+    const auto* const next = static_cast<const zqTextRun*>(run->NextSiblingOfType(zqTypeTextRun));
+    if (Trimmed(NarrowTextOf(*run)).length() > static_cast<int32_t>(word.size() + digits) ||
+        (next != nullptr && next->m_fontIndex == run->m_fontIndex && next->m_vSize == run->m_vSize))
+      return {};
+  }
+  return {{{word, run->m_fontIndex, static_cast<int32_t>(std::lround(run->m_vSize))}, {&line, number}}};
+}
+
+/// Whether the steps of one series are heard out of turn. Where another number than the lowest comes first,
+/// a list from the page before ends, and a new one begins.
+bool AreScattered(const std::vector<Step>& steps, const zqOrderFrame& frame) {
+  constexpr size_t kFewest = 3;
+  // A block may hold a list in two columns, whose lines nobody has parted yet.
+  const auto areBeside = [&](const Step& step, const Step& next) {
+    return step.line->Parent() == next.line->Parent() &&
+           !segm::Overlap(frame.Inline(step.line->m_visRect), frame.Inline(next.line->m_visRect));
+  };
+  if (steps.size() < kFewest || std::ranges::is_sorted(steps, {}, &Step::number) ||
+      std::ranges::adjacent_find(steps, areBeside) != steps.end())
+    return false;
+  std::set<int32_t> numbers;
+  for (const Step& step : steps) numbers.insert(step.number);
+  // Some may stand on the facing page, but no step stands alone.
+  const auto hasNeighbour = [&](int32_t number) {
+    return numbers.contains(number - 1) || numbers.contains(number + 1);
+  };
+  return numbers.size() == steps.size() && *numbers.begin() == steps.front().number &&
+         std::ranges::all_of(numbers, hasNeighbour);
+}
+
+/// A block with the number of the step that it belongs to; 0 for none.
+struct Piece {
+  zqCSO* block;
+  int32_t number = 0;
+};
+
+/// How far apart two objects stand, along both axes.
+int64_t Distance(const zqCSO& a, const zqCSO& b) {
+  return std::max<int64_t>(GapBetween(a.m_visRect.XProj(), b.m_visRect.XProj()), 0) +
+         std::max<int64_t>(GapBetween(a.m_visRect.YProj(), b.m_visRect.YProj()), 0);
+}
+
+/// Cuts a block before the steps that do not count on from the one above. Nothing when there is no memory
+/// left.
+std::vector<Piece> CutBeforeSteps(zqCSO& block, const std::vector<Step>& steps, const zqOrderFrame& frame) {
+  std::vector<Piece> pieces{{&block}};
+  std::vector<Objects> lines(1);
+  int32_t previous = 0;
+  for (zqCSO* line : LinesFromTop(block, frame)) {
+    const auto step = std::ranges::find(steps, line, &Step::line);
+    if (step != steps.end()) {
+      if (previous == 0 || step->number != previous + 1) {
+        if (!lines.back().empty()) {
+          pieces.push_back({nullptr});
+          lines.emplace_back();
+        }
+        pieces.back().number = step->number;
+      }
+      previous = step->number;
+    }
+    lines.back().push_back(line);
+  }
+  std::vector<zqOrderElem> parts(1);
+  parts.front().object = &block;
+  for (size_t i = 1; i < pieces.size(); ++i) {
+    if (!LiftOut(parts, 0, lines[i])) return {};
+    pieces[i].block = parts.back().object;
+  }
+  if (pieces.size() == 1) return pieces;
+  PlaceRound(parts.front(), lines.front());
+  for (zqCSO* picture : zqKids(block, zqAnyDiagram)) {
+    const auto distance = [&](const Piece& piece) { return Distance(*piece.block, *picture); };
+    if (!std::ranges::min_element(pieces, {}, distance)->block->Append(picture)) return {};
+  }
+  return pieces;
+}
+
+/// Gives what stands between steps, such as their pictures, to the one that it is nearest to, the nearest
+/// first.
+void GiveToSteps(std::span<Piece> pieces) {
+  for (;;) {
+    Piece* nearest = nullptr;
+    int32_t number = 0;
+    int64_t least = std::numeric_limits<int64_t>::max();
+    for (Piece& piece : pieces) {
+      if (piece.number != 0) continue;
+      for (const Piece& step : pieces) {
+        if (step.number == 0 || Distance(*piece.block, *step.block) >= least) continue;
+        least = Distance(*piece.block, *step.block);
+        nearest = &piece;
+        number = step.number;
+      }
+    }
+    if (nearest == nullptr) return;
+    nearest->number = number;
+  }
+}
+
+}  // namespace
+
+bool ReadStepsInTurn(Objects& order, const zqOrderFrame& frame) {
+  std::map<Look, std::vector<Step>> series;
+  for (const zqCSO* block : order) {
+    for (zqCSO* line : LinesFromTop(*block, frame)) {
+      if (const auto step = StepIn(*line)) series[step->first].push_back(step->second);
+    }
+  }
+  const auto scattered =
+      std::ranges::find_if(series, [&](const auto& entry) { return AreScattered(entry.second, frame); });
+  if (scattered == series.end()) return true;
+  std::vector<Piece> pieces;
+  for (zqCSO* block : order) {
+    const std::vector<Piece> more = CutBeforeSteps(*block, scattered->second, frame);
+    if (more.empty()) return false;
+    pieces.insert(pieces.end(), more.begin(), more.end());
+  }
+  const auto isStep = [](const Piece& piece) { return piece.number != 0; };
+  const auto first = std::ranges::find_if(pieces, isStep);
+  const auto last = std::find_if(pieces.rbegin(), pieces.rend(), isStep).base();
+  GiveToSteps({first, last});
+  std::stable_sort(first, last, [](const Piece& a, const Piece& b) { return a.number < b.number; });
+  order.clear();
+  for (const Piece& piece : pieces) order.push_back(piece.block);
+  return true;
+}
