@@ -1520,6 +1520,18 @@ TEST_F(DocStructure, ASentenceGoesOnWithTheNearestText) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+// Formulas that are spans of their own leave the signs between them.
+TEST_F(DocStructure, ARowOfFormulasDoesNotGoOnOnTheNextPage) {
+  for (const char* text : {"; ;", "The boats; all"}) {
+    zqPGData& row = Add(text);
+    row.m_lastLineOpen = row.m_lastLineFull = true;
+    TurnTo(page + 1);
+    Add("Return");
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), "P:; P:Return P:The[ParagraphSpan ParagraphSpan]");
+}
+
 TEST_F(DocStructure, ASentenceThatWentOnEndsWhereItsRestDoes) {
   for (const char* rest : {"left:", "left"}) {
     Add("The boats of the old harbour");

@@ -129,12 +129,13 @@ bool SurelyGoesOn(const zqPGData& text, const zqPGData& rest) {
 }
 
 /// What goes on on the next page fills the last line, or tells by a comma or a small letter there that its
-/// sentence does.
+/// sentence does. A row of formulas has no more than signs between them, and is complete.
 bool IsOpen(const Piece& before, const zqPGData& b) {
   const zqPGData& a = *before.record;
   constexpr std::wstring_view kCommas = L",\u060C\u3001\uFF0C";
   const zqTmpStr<wchar_t> text = Trimmed(a.m_unicode.Get());
-  const bool hasComma = text.length() > 0 && IsOneOf(*text.LastChar(), kCommas);
+  if (View(text).find_first_not_of(L" ,;") == std::wstring_view::npos) return false;
+  const bool hasComma = IsOneOf(*text.LastChar(), kCommas);
   if (a.m_lastLineOpen && (a.m_page == b.m_page || a.m_lastLineFull || hasComma)) return true;
   return a.m_page != b.m_page && BeginsLikeSentence(*before.opening) &&
          (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));

@@ -41,7 +41,8 @@ struct Sign {
 };
 
 constexpr int32_t kLargest = zqUnitsPerInch / 4;
-constexpr wchar_t kPicture = L'x';  ///< a sentence goes on behind it as behind a word
+/// A sentence goes on behind it as behind a word. It is no numeral, with which a line of contents would end.
+constexpr wchar_t kPicture = L'w';
 constexpr size_t kMostParts = 16;
 
 /// The drawings that touch each other, as long as all are small. The ground of a row says nothing; where any
@@ -228,15 +229,23 @@ bool IsFormula(const zqCSO& picture) {
   return picture.IsOfType(zqTypeFormXObj) && !static_cast<const zqFormXObj&>(picture).m_formula.empty();
 }
 
-/// Whether the row goes on in words: a number beside a formula does not.
-bool IsInSentence(const Places<zqTextRun>& text, const zqTextRun& run) {
+/// Whether the row goes on in words, or the text stands between two formulas. A number beside one is not read
+/// with it.
+bool IsInSentence(const Places<zqTextRun>& text, const Places<zqCSO>& pictures, const zqTextRun& run) {
   const int32_t em = EmOf(run);
+  const zqRect around = Inflated(run.m_visRect, 2 * em, 0);
   bool found = false;
-  text.Near(Inflated(run.m_visRect, 2 * em, 0), [&](const zqTextRun& other) {
+  text.Near(around, [&](const zqTextRun& other) {
     found |= std::abs(other.m_baseline.y - run.m_baseline.y) < em / 4 &&
              std::ranges::any_of(View(other.m_unicode), IsLetter);
   });
-  return found;
+  bool afterOne = false, beforeOne = false;
+  pictures.Near(around, [&](const zqCSO& picture) {
+    const zqRect& place = picture.m_visRect;
+    if (!IsFormula(picture) || !place.YProj().IsValInside(run.m_visRect.Center().y)) return;
+    (place.Center().x < run.m_visRect.Center().x ? afterOne : beforeOne) = true;
+  });
+  return found || (afterOne && beforeOne);
 }
 
 /// Pictures that stand in a line as a word does, such as the button that a manual names, or a formula: the
@@ -255,8 +264,8 @@ std::vector<Sign> PicturesInLines(zqCSO& page) {
     const bool isFormula = IsFormula(*picture);
     zqTextRun* after = before != nullptr || isFormula ? WordBeside(text, pictures, place, false) : nullptr;
     if (isFormula) {  // a sentence may begin or end with it
-      if (before == nullptr && after != nullptr && IsInSentence(text, *after)) before = after;
-      if (after == nullptr && before != nullptr && IsInSentence(text, *before)) after = before;
+      if (before == nullptr && after != nullptr && IsInSentence(text, pictures, *after)) before = after;
+      if (after == nullptr && before != nullptr && IsInSentence(text, pictures, *before)) after = before;
     }
     if (before == nullptr || after == nullptr) continue;
     const int32_t em = EmOf(*before);
