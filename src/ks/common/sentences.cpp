@@ -137,6 +137,33 @@ bool IsEntry(zqTextLine& line) {
          }) != runs.end();
 }
 
+/// "(5)" or "(2.1)" at the end of a line, far from what it numbers.
+bool EndsWithNumberApart(zqTextLine& line) {
+  constexpr int32_t kWideGap = 3;  // heights of the line
+  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  if (runs.size() < 2) return false;
+  const zqTmpStr<wchar_t> number = Trimmed(zqTmpStr<wchar_t>(runs.back()->m_unicode));
+  return number.length() > 2 && number[0] == L'(' && IsPlainDigit(number[1]) && *number.LastChar() == L')' &&
+         View(number).find_first_not_of(L"0123456789.", 1) == View(number).size() - 1 &&
+         int64_t{line.Start(&runs.back()->m_visRect)} - line.End(&runs[runs.size() - 2]->m_visRect) >
+             int64_t{kWideGap} * line.Block();
+}
+
+/// Whether a line has nothing but an equation: no words but those of its names, such as "P(Form=good)".
+bool IsAllEquation(std::wstring_view text) {
+  constexpr std::ptrdiff_t kShortestWord = 4;  // "sin" and "max" are signs
+  if (text.find(L" = ") == text.npos && text.find(L")=") == text.npos) return false;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+    const std::wstring_view word = text.substr(0, end);
+    text.remove_prefix(std::min(end + 1, text.size()));
+    const auto first = std::ranges::find_if(word, IsLetter);
+    const auto last = std::find_if_not(first, word.end(), IsLetter);
+    if (last - first >= kShortestWord && std::none_of(last, word.end(), IsLetter)) return false;
+  }
+  return true;
+}
+
 /// How far the text reaches, by the lines around this one. A region may hold what stands further out.
 int32_t TextEndAround(zqTextLine& line) {
   constexpr int32_t kLinesEachWay = 5;
@@ -315,6 +342,16 @@ bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next) {
   const bool isWhole = EndsSentence(line) || (text.length() > 0 && text[0] == L'\u00A9');
   return isWhole && !IsOneOf(*text.LastChar(), kInPrograms) && letter != View(nextText).end() &&
          !IsSmallLetter(*letter);
+}
+
+bool EndsEquation(zqTextLine& line, const zqTextLine* next) {
+  constexpr std::wstring_view kRelations = L"\u2248\u2264\u2265\u2260\u2261\u221D\u2192\u00B7*";
+  const auto goesOn = [&](wchar_t sign) { return IsOneOf(sign, kGoingOn) || IsOneOf(sign, kRelations); };
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  const zqTmpStr<wchar_t> nextText = next != nullptr ? Trimmed(WideTextOf(*next)) : zqTmpStr<wchar_t>();
+  if (nextText.length() > 0 && goesOn(nextText[0])) return false;
+  return EndsWithNumberApart(line) ||
+         (IsAllEquation(View(text)) && IsAllEquation(View(nextText)) && !goesOn(*text.LastChar()));
 }
 
 bool IsPhrase(const zqCSO& line) {

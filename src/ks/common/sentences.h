@@ -54,6 +54,10 @@ bool EndsSentence(const zqTextLine& line);
 /// Whether another sentence begins with the next line, and not a line of a program.
 bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next);
 
+/// Whether a line is an equation that stands by itself, or the last one of it: it ends with its number behind
+/// a wide gap, or the next line is another one.
+bool EndsEquation(zqTextLine& line, const zqTextLine* next);
+
 /// Whether a line says something by itself, as each line of a name and address does: it has several words.
 bool IsPhrase(const zqCSO& line);
 

@@ -451,7 +451,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
               !IsAddressInText(*previous, *line, item != nullptr, textEnd));
     };
     if (previous == nullptr || isItem || isCaption || BeginsNote(*line) || IsLabelInBrackets(*previous) ||
-        BeginsWithLabelInBrackets(*previous, *line) ||
+        BeginsWithLabelInBrackets(*previous, *line) || EndsEquation(*previous, line) ||
         (item == nullptr &&
          (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)))) ||
         (item == nullptr && IsRow(*previous, *line, next, textEnd)) ||

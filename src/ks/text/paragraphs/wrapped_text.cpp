@@ -183,7 +183,7 @@ bool zqLastLineDone::Process(zqCSO* object) {
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
   if (lines.empty()) return true;
 
-  const bool terminated = EndsWithStop(View(WideTextOf(paragraph)));
+  const bool terminated = EndsWithStop(View(WideTextOf(paragraph))) || EndsEquation(*lines.back(), nullptr);
   paragraph.m_lastLineFull = IsFull(*lines.back());
   zqTextLine& first = *lines.front();
   paragraph.m_isSetApart =
