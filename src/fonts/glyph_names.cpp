@@ -117,6 +117,16 @@ bool byNumber(std::string_view glyphName, _t_UVs* out) {
   return true;
 }
 
+/// "FL0052h": an editor of fonts names glyphs by the codes of their letters.
+bool byCode(std::string_view glyphName, _t_UVs* out) {
+  constexpr std::string_view kHex = "0123456789ABCDEF";
+  if (glyphName.size() != 7 || !glyphName.starts_with("FL") || !glyphName.ends_with('h') ||
+      glyphName.substr(2, 4).find_first_not_of(kHex) != glyphName.npos)
+    return false;
+  HexToUVs(out, glyphName.substr(2, 4));
+  return true;
+}
+
 /// A font for mathematics has its brackets and sums in several sizes: "parenleftbig", "summationdisplay".
 std::string_view withoutSize(std::string_view glyphName) {
   for (const std::string_view size : {"text", "display", "big", "Big", "bigg", "Bigg"}) {
@@ -139,7 +149,7 @@ bool oneGlyph(std::string_view fontName, std::string_view glyphName, _t_UVs* out
     HexToUVs(out, glyphName.substr(3));
     return true;
   }
-  if (byNumber(glyphName, out)) return true;
+  if (byNumber(glyphName, out) || byCode(glyphName, out)) return true;
   const char* const text = valueText(fontName, withoutSize(glyphName));
   if (text != nullptr) HexToUVs(out, text);
   return text != nullptr;
