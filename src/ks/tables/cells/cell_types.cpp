@@ -72,6 +72,12 @@ bool CheckIfNumber(zqTableCell& cell) {
   return true;
 }
 
+/// As amounts do, also with a sign before them or a unit behind them.
+bool BeginsWithNumber(std::wstring_view text) {
+  const size_t start = text.find_first_not_of(L"$\u20AC\u00A3<>~+-\u2212( ");
+  return start != text.npos && IsPlainDigit(text[start]);
+}
+
 // --- Tables of numbers
 
 /// A dash stands for a number that is missing, or for a word.
@@ -151,7 +157,8 @@ Vote CheckCellDimensions(const Cells& cells) {
 }
 
 /// Words over columns of nothing but numbers head them, also beside a few numbers, as in "0", "up to 1 m".
-/// One with a colon names what stands beside it.
+/// One with a colon names what stands beside it. Values with a unit may stand below another value, so it
+/// takes two such columns.
 bool AreWordsOverNumbers(const Cells& cells, int32_t row = 0) {
   struct Column {
     bool named = false;
@@ -159,10 +166,13 @@ bool AreWordsOverNumbers(const Cells& cells, int32_t row = 0) {
   };
   std::map<int32_t, Column> columns;
   int32_t numbersOnTop = 0;
+  bool units = false;
   for (zqTableCell* cell : cells) {
     if (cell->m_rowIndex < row || cell->m_colSpan > 1 || cell->FirstKid() == nullptr || IsDash(*cell))
       continue;
-    const bool number = CheckIfNumber(*cell);
+    const bool unit = !CheckIfNumber(*cell) && BeginsWithNumber(View(Trimmed(WideTextOf(*cell))));
+    const bool number = unit || CheckIfNumber(*cell);
+    units |= unit;
     Column& column = columns[cell->m_colIndex];
     if (cell->m_rowIndex > row)
       ++(number ? column.numbers : column.words);
@@ -177,7 +187,7 @@ bool AreWordsOverNumbers(const Cells& cells, int32_t row = 0) {
     const Column& column = entry.second;
     return column.named && column.numbers > 1 && column.words == 0;
   };
-  return std::ranges::count_if(columns, heads) > numbersOnTop;
+  return std::ranges::count_if(columns, heads) > std::max(numbersOnTop, units ? 1 : 0);
 }
 
 /// Text that names nothing. A name may end in a row of dots.
@@ -196,9 +206,7 @@ bool AreRowsNamed(const Cells& cells) {
   for (zqTableCell* cell : cells) {
     if (cell->m_rowIndex == 0 || cell->FirstKid() == nullptr) continue;
     const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
-    const size_t start = View(text).find_first_not_of(L"$\u20AC\u00A3<>~+-\u2212( ");
-    const bool number =
-        IsDash(*cell) || (start != std::wstring_view::npos && IsPlainDigit(View(text)[start]));
+    const bool number = IsDash(*cell) || BeginsWithNumber(View(text));
     if (cell->m_colIndex == 0) {
       if (!number && !IsSentence(View(text))) firsts.emplace(cell->m_rowIndex, View(text));
       continue;
@@ -234,6 +242,21 @@ Vote CheckCellProjections(const zqTable& table) {
   for (uint32_t row = 2; row < table.NumRows(); ++row)
     if (!likeRowBefore(row)) return {};
   return {true, false};
+}
+
+/// Names of columns stand beside an empty corner, over rows that all have a name of their own. What goes on
+/// from the page before may leave it empty too, but seldom fills the row.
+bool LeavesCornerEmpty(const zqTable& table, const Cells& cells) {
+  int32_t names = 0, nameless = 0;
+  uint64_t namedRows = 0;
+  for (const zqTableCell* cell : cells) {
+    const zqRect slots = SlotsOf(*cell);
+    if (cell->m_colIndex == 0 && cell->FirstKid() != nullptr && cell->m_rowIndex > 0)
+      namedRows += slots.Height();
+    if (cell->m_rowIndex == 0) ++(cell->FirstKid() != nullptr ? names : nameless);
+  }
+  return table.NumRows() > 1 && IsCorner(*cells.front()) && cells.front()->FirstKid() == nullptr &&
+         names > 1 && nameless == 1 && namedRows + 1 == table.NumRows();
 }
 
 /// The background, and the mean colour of the text.
@@ -320,7 +343,10 @@ bool StandsOut(const zqTable& table, const Cells& cells, int32_t row = 0) {
   if (!namesColumns)
     return manyCells && heads.front().ground != kPaper && !tints.empty() &&
            tints.front().ground == heads.front().ground && ColorsSetOff(heads, values);
-  return SetsOff(&Look::font, heads, values) || (manyCells && ColorsSetOff(heads, values));
+  if (SetsOff(&Look::font, heads, values) || (manyCells && ColorsSetOff(heads, values))) return true;
+  // Two cells on a tint head two on paper.
+  names.insert(names.end(), values.begin(), values.end());
+  return heads.size() > 1 && heads.front().ground != kPaper && SetsOff(&Look::ground, heads, names);
 }
 
 /// So do the names of the rows, beside their values.
@@ -344,8 +370,8 @@ bool CellBorderMatch(const zqTableCell& a, zqDirection sideOfA, const zqTableCel
 
 /// The line behind the first row, or column, is drawn like its first cell's part of it, and no other is.
 Vote CheckCellBorders(const zqTable& table, const Cells& cells) {
-  // The look of the cells can only set off a row, or column, of three or more, and against others.
-  Vote vote{table.NumCols() > 2 && table.NumRows() > 1, table.NumRows() > 2};
+  // A line sets off a row, or column, against others that have none.
+  Vote vote{(table.NumCols() > 2 && table.NumRows() > 1) || table.NumRows() > 2, table.NumRows() > 2};
   const zqTableCell& corner = *cells.front();
   // A title above the columns says nothing of them.
   const auto name = std::ranges::find_if(
@@ -431,20 +457,21 @@ bool StartsWithAmounts(const Cells& cells) {
 void RunSimpleChecks(zqTable& table, const Cells& cells) {
   Vote votes[] = {CheckCellNumbers(cells),
                   CheckCellDimensions(cells),
-                  {AreWordsOverNumbers(cells), AreRowsNamed(cells)},
+                  {AreWordsOverNumbers(cells, SlotsOf(*cells.front()).bottom - 1), AreRowsNamed(cells)},
                   {StandsOut(table, cells), NamesStandOut(table, cells)},
+                  {LeavesCornerEmpty(table, cells), false},
                   CheckCellProjections(table),
                   CheckCellBorders(table, cells)};
   // The height of a row and its lines may come from the text in it.
   if (ReadsAsData(cells, 0) || StartsWithAmounts(cells))
-    for (Vote& vote : std::span(votes).last(2)) vote.row = false;
+    for (Vote& vote : std::span(votes).last(3)) vote.row = false;
   // So may the width of a column that has text instead of names.
   const auto isFirst = [](zqTableCell* cell) { return cell->m_colIndex == 0 && cell->FirstKid(); };
   const auto isText = [&](zqTableCell* cell) {
     return isFirst(cell) && IsSentence(View(Trimmed(WideTextOf(*cell))));
   };
   if (2 * std::ranges::count_if(cells, isText) > std::ranges::count_if(cells, isFirst))
-    votes[5].column = false;
+    votes[6].column = false;
   table.CalculateCellTypes(std::ranges::any_of(votes, &Vote::row), std::ranges::any_of(votes, &Vote::column),
                            true);
 }
@@ -516,7 +543,7 @@ void HeadSubheadings(const zqTable& table, const Cells& cells) {
     spansColumns |= cell->m_colSpan > 1 && cell->m_rowSpan <= 1;
   }
   const auto rows = static_cast<int32_t>(table.NumRows());
-  if (!spansColumns || foot >= rows) return;
+  if (foot >= rows || !(spansColumns || (foot > 1 && AreWordsOverNumbers(cells, foot - 1)))) return;
   while (foot + 1 < rows && IsLowerStorey(table, cells, foot)) ++foot;
   for (zqTableCell* cell : cells)
     if (!cell->m_header && SlotsOf(*cell).bottom <= foot && !cell->HasDescendentsOfType(zqTypeAnnot))
@@ -573,6 +600,22 @@ void UnheadNameless(const zqTable& table, const Cells& cells) {
   }
 }
 
+/// A name over all columns heads them when it stands alone. Where others of its look follow amid the rows,
+/// each names its own part of them.
+void UnheadSections(const zqTable& table, const Cells& cells) {
+  const auto end = static_cast<int32_t>(table.NumRows()), width = static_cast<int32_t>(table.NumCols());
+  const auto isBand = [&](const zqTableCell* cell) {
+    return width > 1 && cell->m_colSpan >= width && cell->FirstKid() && SlotsOf(*cell).bottom < end;
+  };
+  zqTableCell& first = *cells.front();
+  if (!first.m_header || first.m_rowIndex != 0 || !isBand(&first)) return;
+  const auto look = [](zqTableCell& cell) { return std::pair(LookOf(cell).font, LookOf(cell).ground); };
+  const auto isAlike = [&](zqTableCell* cell) {
+    return cell != &first && isBand(cell) && !cell->m_header && look(*cell) == look(first);
+  };
+  if (std::ranges::any_of(cells, isAlike)) SetHeader(first, false);
+}
+
 void Classify(zqTable& table) {
   const Cells cells = CellsUnder(table);
   if (cells.empty()) return;
@@ -582,7 +625,8 @@ void Classify(zqTable& table) {
   } else {
     CheckEmptyCells(table, cells, neighbours);
     // The corner may be called like the names below it.
-    const bool standsOut = StandsOut(table, cells), amounts = StartsWithAmounts(cells);
+    const bool standsOut = StandsOut(table, cells) || LeavesCornerEmpty(table, cells),
+               amounts = StartsWithAmounts(cells);
     if ((amounts || ReadsAsData(cells, 1)) && !standsOut) MakeFirstRowData(cells);
     // Years, say.
     if (standsOut && !amounts)
@@ -593,6 +637,7 @@ void Classify(zqTable& table) {
   CheckFirstRow(cells);
   UnheadNameless(table, cells);
   HeadSubheadings(table, cells);
+  UnheadSections(table, cells);
   table.CalculateBorderInfo();
 }
 
