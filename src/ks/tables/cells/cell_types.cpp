@@ -15,6 +15,7 @@
 #include "ks/common/drawn_signs.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/tables/cells/ruled_heads.h"
 #include "ks/tables/table_content.h"
 #include "model/struct_data_records.h"
 #include "model/table.h"
@@ -460,18 +461,19 @@ void RunSimpleChecks(zqTable& table, const Cells& cells) {
                   {AreWordsOverNumbers(cells, SlotsOf(*cells.front()).bottom - 1), AreRowsNamed(cells)},
                   {StandsOut(table, cells), NamesStandOut(table, cells)},
                   {LeavesCornerEmpty(table, cells), false},
+                  {IsFirstRowRuledOff(table), false},
                   CheckCellProjections(table),
                   CheckCellBorders(table, cells)};
   // The height of a row and its lines may come from the text in it.
   if (ReadsAsData(cells, 0) || StartsWithAmounts(cells))
-    for (Vote& vote : std::span(votes).last(3)) vote.row = false;
+    for (Vote& vote : std::span(votes).last(4)) vote.row = false;
   // So may the width of a column that has text instead of names.
   const auto isFirst = [](zqTableCell* cell) { return cell->m_colIndex == 0 && cell->FirstKid(); };
   const auto isText = [&](zqTableCell* cell) {
     return isFirst(cell) && IsSentence(View(Trimmed(WideTextOf(*cell))));
   };
   if (2 * std::ranges::count_if(cells, isText) > std::ranges::count_if(cells, isFirst))
-    votes[6].column = false;
+    votes[7].column = false;
   table.CalculateCellTypes(std::ranges::any_of(votes, &Vote::row), std::ranges::any_of(votes, &Vote::column),
                            true);
 }

@@ -452,3 +452,24 @@ bool MendRuledHead(zqTable& table) {
   return table.Orientation(false) == zqOrientUpright && table.WritingMode() == zqWriteLrTb &&
          RuledHead(table).Mend();
 }
+
+bool IsFirstRowRuledOff(zqTable& table) {
+  constexpr std::ptrdiff_t kFewest = 4;  // one of four rows may have a line, too, as totals have
+  if (table.Orientation(false) != zqOrientUpright) return false;
+  const std::vector<PrintedRow> rows = PrintedRowsOf(table);
+  const std::vector<zqRect> rules = RulesAcross(table.m_visRect);
+  std::ptrdiff_t others = 0;
+  for (size_t i = 0; i + 1 < rows.size(); ++i) {
+    const zqRect &above = rows[i].text, &below = rows[i + 1].text;
+    int32_t length = 0;
+    for (const zqRect& rule : rules)
+      if (above.IsValid() && below.IsValid() && rule.top >= above.bottom && rule.bottom <= below.top)
+        length = std::max(length, rule.Width());
+    const bool ruled = 2 * int64_t{length} > table.m_visRect.Width();
+    if (i > 0)
+      others += ruled;
+    else if (!ruled)
+      return false;
+  }
+  return rows.size() > 2 && kFewest * others <= std::ssize(rows) - 2;
+}

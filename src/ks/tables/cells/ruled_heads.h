@@ -9,3 +9,6 @@ class zqTable;
 ///
 /// The cells must be numbered; answers whether they have to be numbered again.
 bool MendRuledHead(zqTable& table);
+
+/// Whether a line is drawn between the text of the first row and that of the second, and hardly any below.
+bool IsFirstRowRuledOff(zqTable& table);
