@@ -211,6 +211,13 @@ def letter():
     return f"BT 14 TL 72 700 Td /B 11 Tf {bold * 5} (Anna Lee, Harbour Master) ' /F 11 Tf (Pier Road 5 is open on all days of the week but Sunday, and closed at noon.) ' ET"
 
 
+def notices():
+    """Below a month and a title stand dates in bold, and below another title a text whose last words are bold."""
+    dates = " ".join(f"0 -14 Td (June {day}: {who} tells of the boats)'" for day, who in ((4, "Anna"), (11, "Ben"), (18, "Carla"), (25, "Dora")))
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
+    return f"BT 14 TL 72 740 Td /B 12 Tf (June 2026) ' 0 -14 Td (Evenings) ' /B 11 Tf {dates} /B 12 Tf 0 -14 Td (Visits) ' /F 11 Tf {text} /B 11 Tf (Dogs are allowed) ' /F 11 Tf 0 -40 Td {text} {text} ET"
+
+
 def achievements():
     """Large numbers, each with its label below it."""
     labels = {42: "Harbours", 315: "Boats", 17: "Lighthouses"}
@@ -306,6 +313,8 @@ def main():
         visited = [text.split()[0] for _, tag, text in elements(host, place / "visits.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "notices.pdf").write_text(pdf([notices(), *chapters(2)]))
+        noted = [text.strip() for _, tag, text in elements(host, place / "notices.pdf", place) if re.fullmatch(r"H\d", tag)]
         text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 12 Tf"
         (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} (Fees) ' (Art. 13) ' {text} (Art. 14) ' {text} ET"]))
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -385,6 +394,7 @@ def main():
         "a long title among many": (visited, ["May"] * 12),
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
+        "bold dates below each other, and bold words at the end of a text": (noted[:-2], ["June 2026", "Evenings", "Visits"]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "titles with a colon, in blue, and far apart, and bold words before their text": (
             marks[:-2], ["The Harbour", "Boats", "Plans: Pier", "Fees", "Lamps", "At Night", "5.1 Ships", "5.2 Nets", "5.3 Ropes",

@@ -199,8 +199,8 @@ class Filter {
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
     const auto isDay = [&c] { return IsDay(View(c.m_pgData->m_unicode.Get())); };
     return m_entries.contains(c.m_slot) ||
-           (!looksRight && (IsPlainText(c) || HasStrayIndent(c) || isDay())) || m_recurrence.IsLabel(c) ||
-           IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c) ||
+           (!looksRight && (IsPlainText(c) || HasStrayIndent(c) || isDay() || EndsText(c))) ||
+           m_recurrence.IsLabel(c) || IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c) ||
            (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
   }
 
@@ -210,7 +210,8 @@ class Filter {
   }
 
   /// Several alike below each other, with nothing between and no numbers that count on, are the points of a
-  /// list, or what a drawing says. At the top of a page the first may be the title.
+  /// list, or what a drawing says. So are "Annex C" to "Annex F". At the top of a page the first may be the
+  /// title.
   void FindBoldLists() {
     constexpr size_t kFewest = 3;
     std::vector<const zqDocStructure*> lines;
@@ -222,14 +223,17 @@ class Filter {
       const bool beginsPage = m_doc.index.PageAt(lines[0]->m_page).first == lines[0]->m_slot;
       for (size_t i = beginsPage ? 1 : 0; i < lines.size(); ++i) m_entries.insert(lines[i]->m_slot);
     };
+    std::wstring word;  // that all of them count with
     for (const zqDocStructure* c = First(m_candidates); c != nullptr; c = NextEntry(c)) {
-      const bool mayBePoint =
-          SeriesLabelOf(*c->m_pgData).count.empty() && !m_doc.looks.AreTitles(*c->m_pgData);
-      if (lines.empty() || !mayBePoint || !StandsRightBelow(*lines.back(), *c) ||
-          !AreAlike(*lines.back(), *c)) {
+      const zqSeriesLabel label = SeriesLabelOf(*c->m_pgData);
+      const bool counts = label.FormOf() == zqSeriesLabel::kWithWord;
+      const bool mayBePoint = counts || (label.count.empty() && !m_doc.looks.AreTitles(*c->m_pgData));
+      if (lines.empty() || !mayBePoint || label.stem != word ||
+          !StandsRightBelow(*lines.back(), *c, counts) || !AreAlike(*lines.back(), *c)) {
         add();
         lines.clear();
       }
+      word = label.stem;
       if (mayBePoint) lines.push_back(c);
     }
     add();
@@ -238,12 +242,14 @@ class Filter {
     constexpr float kSameSize = 0.2f;  // points
     return a.Font().fontIndex == b.Font().fontIndex && std::abs(a.Font().vSize - b.Font().vSize) < kSameSize;
   }
-  /// As the next text, but not as the next line of one heading.
-  bool StandsRightBelow(const zqDocStructure& above, const zqDocStructure& c) const {
-    const int32_t gap = c.Rect().top - above.Rect().bottom;
+  /// As the next text, but not as the next line of one heading, which does not count.
+  bool StandsRightBelow(const zqDocStructure& above, const zqDocStructure& c, bool counts) const {
     return m_doc.index.NextPGData(above.m_slot) == c.m_pgData && above.m_page == c.m_page &&
-           !m_doc.index.IsAboveDiagram(above.m_slot) &&
-           static_cast<float>(gap * zqPointsPerInch) >= c.Font().vSize * zqUnitsPerInch;
+           !m_doc.index.IsAboveDiagram(above.m_slot) && (counts || !IsNextLine(above.Rect(), c));
+  }
+  static bool IsNextLine(const zqRect& above, const zqDocStructure& c) {
+    const int32_t gap = c.Rect().top - above.bottom;
+    return static_cast<float>(gap * zqPointsPerInch) < c.Font().vSize * zqUnitsPerInch;
   }
 
   /// Where few headings have numbers, a number does not make one of what looks like body text.
@@ -303,6 +309,25 @@ class Filter {
            !BeginsWithAddress(View(to)) && GoesOnWithSmallLetter(View(from), View(to));
   }
 
+  /// The last words of a text, in bold type: they stand as close to it as its lines do, and further from what
+  /// follows. A colon leads on to that.
+  bool EndsText(const zqDocStructure& c) const {
+    constexpr float kHardlyLarger = 0.4f;  // points
+    const zqDocStructure* const heading = PrevEntry(&c);
+    const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
+    const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
+    if (before == nullptr || after == nullptr || before->m_page != c.m_page || after->m_page != c.m_page ||
+        (heading != nullptr && heading->m_pgData == before) || !c.Id().empty() ||
+        m_doc.series.GoesOn(*c.m_pgData) || m_doc.index.IsAboveDiagram(c.m_slot) ||
+        c.m_pgData->m_isSetApart || !after->m_isSetApart || *Trimmed(c.m_title).LastChar() == ':' ||
+        c.Font().vSize > before->m_font.vSize + kHardlyLarger)
+      return false;
+    const zqRect above = before->AsRead(), own = c.Rect();
+    const int32_t gap = own.top - above.bottom;
+    return gap >= 0 && gap < after->AsRead().top - own.bottom && own.left < above.right &&
+           above.left < own.right && IsNextLine(above, c);
+  }
+
   /// "(Amended in 2006)." where headings are numbered, and "We need:" right among those of its type. A title
   /// needs no number there.
   bool IsRemark(const zqDocStructure& c) const {
@@ -328,11 +353,12 @@ class Filter {
             AtMost(c, -0.001f));
   }
 
-  /// "Chapter 4", "Part II", "7". A title above its subtitle says more.
+  /// "Chapter 4", "Part II", "7". A title above its subtitle says more, and so does "August 2012".
   static bool IsNumberAlone(const zqTmpStr<char>& title) {
+    constexpr int64_t kYears = 1000;
     const int32_t words = CountWords(title);
     const std::string_view number = GetNthWord(title, words);
-    return words <= 2 && (CheckSecNum(number) || ConsistsOf(number, "IVXLC"));
+    return words <= 2 && ((CheckSecNum(number) && NumberOf(number) < kYears) || ConsistsOf(number, "IVXLC"));
   }
 
   /// A line such as "Chapter 4" just above its heading, which is no smaller. They become one.
