@@ -218,6 +218,12 @@ def notices():
     return f"BT 14 TL 72 740 Td /B 12 Tf (June 2026) ' 0 -14 Td (Evenings) ' /B 11 Tf {dates} /B 12 Tf 0 -14 Td (Visits) ' /F 11 Tf {text} /B 11 Tf (Dogs are allowed) ' /F 11 Tf 0 -40 Td {text} {text} ET"
 
 
+def under(lines, below):
+    """Bold lines in the middle, below a date at the right, and above a text no smaller."""
+    title = " ".join(f"1 0 0 1 {306 - 3.2 * len(line)} {700 - 14 * n} Tm ({line}) Tj" for n, line in enumerate(lines))
+    return f"BT /F 11 Tf 1 0 0 1 470 740 Tm (May 2026) Tj /B 11 Tf {title} /F 11 Tf 14 TL 1 0 0 1 72 600 Tm {below} ET"
+
+
 def achievements():
     """Large numbers, each with its label below it."""
     labels = {42: "Harbours", 315: "Boats", 17: "Lighthouses"}
@@ -315,6 +321,10 @@ def main():
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "notices.pdf").write_text(pdf([notices(), *chapters(2)]))
         noted = [text.strip() for _, tag, text in elements(host, place / "notices.pdf", place) if re.fullmatch(r"H\d", tag)]
+        lines = ["OFFICE OF THE HARBOUR", "SCHOOL OF BOATS", "COURSE ON NETS", "PLAN OF THE WEEKS"]
+        told = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' " * 3
+        (place / "under.pdf").write_text(pdf([under(lines, told)]))
+        named = [" ".join(text.split()) for _, tag, text in elements(host, place / "under.pdf", place) if re.fullmatch(r"H\d", tag)]
         text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 12 Tf"
         (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} (Fees) ' (Art. 13) ' {text} (Art. 14) ' {text} ET"]))
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -395,6 +405,7 @@ def main():
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
         "bold dates below each other, and bold words at the end of a text": (noted[:-2], ["June 2026", "Evenings", "Visits"]),
+        "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "titles with a colon, in blue, and far apart, and bold words before their text": (
             marks[:-2], ["The Harbour", "Boats", "Plans: Pier", "Fees", "Lamps", "At Night", "5.1 Ships", "5.2 Nets", "5.3 Ropes",

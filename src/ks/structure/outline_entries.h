@@ -4,8 +4,14 @@
 
 // An outline is a list of entries, each of which is the list of the entries below it.
 
-/// What speaks for a heading: itself, all that look like it, or the table of contents.
-enum zqHeadingConfidence : int32_t { zqHeadingAlone = 1, zqHeadingByLook = 50, zqHeadingInContents = 100 };
+/// What speaks for a heading: itself, all that look like it, its place above all the text of the document, or
+/// the table of contents.
+enum zqHeadingConfidence : int32_t {
+  zqHeadingAlone = 1,
+  zqHeadingByLook = 50,
+  zqHeadingByPlace = 60,
+  zqHeadingInContents = 100
+};
 
 template <class Entry = zqDocStructData>
 Entry* FirstEntry(const zqDblList& list) {

@@ -14,6 +14,11 @@ bool HeadsPart(const zqPGData& heading) {
          *Trimmed(heading.m_unicode.Get()).LastChar() == L':';
 }
 
+/// Each line of a title may say something of its own, however many there are.
+bool MayNameDocument(const zqPGData& record) {
+  return MayBeTitle(record) || (ReadsAsTitle(record) && LineCount(record) <= CountWords(record.m_text));
+}
+
 bool IsClearlyLarger(const zqPGData& line, const zqPGData& other) {
   return line.m_font.vSize > 1.2f * other.m_font.vSize;
 }
@@ -41,7 +46,7 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
   for (uint32_t slot = page->first; slot <= page->last && text == nullptr && !isAboveDiagram; ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
     if (record == nullptr || record->m_headsNothing) continue;
-    if (record != heading && MayBeTitle(*record)) {
+    if (record != heading && MayNameDocument(*record)) {
       lines.push_back(slot);
       isAboveDiagram = doc.index.IsAboveDiagram(slot);
     } else if (record == heading || HasLongWord(View(record->m_unicode.Get()))) {
@@ -49,11 +54,14 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
     }
   }
   if (lines.empty() || lines.size() > kMostLines || (text == nullptr && !isAboveDiagram)) return 0;
+  if (text != nullptr && text != heading)  // a date may stand above the title, too
+    std::erase_if(lines, [&](uint32_t slot) { return !StandsOutFrom(*doc.index.CurrPGData(slot), *text); });
+  if (lines.empty()) return 0;
   uint32_t slot = lines.front();
   for (const uint32_t other : lines) {
     if (IsMoreProminent(*doc.index.CurrPGData(other), *doc.index.CurrPGData(slot))) slot = other;
   }
   const zqPGData& title = *doc.index.CurrPGData(slot);
   if (isOnPage && IsClearlyLarger(*heading, title)) return 0;
-  return text == nullptr || text == heading || StandsOutFrom(title, *text) ? slot : 0;
+  return slot;
 }

@@ -199,7 +199,7 @@ void AddTitle(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candid
   title->m_slot = slot;
   title->m_title = ReadableText(*title->m_pgData);
   title->m_wtitle = title->m_pgData->m_unicode.Get();
-  title->m_confidence = zqHeadingByLook;
+  title->m_confidence = zqHeadingByPlace;
   candidates.list.Prepend(title.release());
 }
 

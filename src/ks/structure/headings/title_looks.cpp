@@ -61,18 +61,22 @@ bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
          (line.m_colour > kBlack && line.m_colour != text.m_colour);
 }
 
-bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords) {
-  constexpr int32_t kMostLines = 3;
+bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
   constexpr uint32_t kMixedFontShare = 40;  // percent of the characters
   const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
-  if (LineCount(paragraph) > kMostLines || paragraph.m_font.faceCount <= kMixedFontShare ||
-      paragraph.m_type == zqTextCaption || CaptionOf(View(text)) != zqCaptionOf::kNothing)
+  if (paragraph.m_font.faceCount <= kMixedFontShare || paragraph.m_type == zqTextCaption ||
+      CaptionOf(View(text)) != zqCaptionOf::kNothing)
     return false;
   return HasLongWord(View(text)) && !IsOneOf(text[0], L"(/<>{}") && !IsWideDash(text[0]) &&
          !IsBullet(paragraph.m_text) && !IsEquation(text) &&
          View(text).find(L'=') == std::wstring_view::npos && !BeginsWithAddress(View(text)) &&
          !HasFiveDots(paragraph.m_text) && View(text).find(L"____") == std::wstring_view::npos &&
          CountWords(paragraph.m_text) <= mostWords && !IsStatement(paragraph);
+}
+
+bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords) {
+  constexpr int32_t kMostLines = 3;
+  return LineCount(paragraph) <= kMostLines && ReadsAsTitle(paragraph, mostWords);
 }
 
 zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {

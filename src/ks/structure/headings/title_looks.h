@@ -5,6 +5,8 @@
 #include "ks/structure/headings/font_stats.h"
 
 /// By its words: they are few, and no sentence, formula or address.
+bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords = 14);
+/// The same, on few lines: a remark at the side of a picture has more.
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = 14);
 /// A title may be one, but seldom is.
 bool IsStatement(const zqPGData& paragraph);

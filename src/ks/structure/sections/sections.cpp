@@ -207,8 +207,9 @@ void RankUnnumbered(std::vector<RankedHeading>& headings) {
 
 /// Who finds the way by headings takes a missing level for a missed heading. So the levels that occur are
 /// numbered from 1: a heading stands one below the nearest before it that ranks higher, and headings of one
-/// rank below the same one have the same level.
-void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
+/// rank below the same one have the same level. The look of a title that was known by its place says nothing
+/// of other headings.
+void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO& document) {
   std::vector<RankedHeading> headings;
   std::set<zqTextType> roman;
   bool followsHeading = false;
@@ -224,7 +225,8 @@ void CloseLevelGaps(const zqParagraphIndex& index, zqCSO& document) {
     const bool isHeading = type >= zqTextHeading1 && type <= zqTextHeading6;
     const bool follows = std::exchange(followsHeading, isHeading);
     if (!isHeading) continue;
-    const zqPGData* const record = index.RecordOf(*paragraph);
+    const zqPGData* record = index.RecordOf(*paragraph);
+    if (record == title) record = nullptr;
     if (record != nullptr && IsRomanIdNumber(GetFirstWord(record->m_text))) roman.insert(type);
     headings.push_back({paragraph, type, record, 0, follows});
   }
@@ -412,7 +414,9 @@ void PlaceAsides(zqCSO& document) {
 }
 
 int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& headings, zqCSO& document) {
+  const zqDocStructData* const first = FirstEntry(headings);
+  const bool isTitle = first != nullptr && first->m_confidence == zqHeadingByPlace;
   const int16_t status = SectionBuilder(index, document).Build(headings);
-  CloseLevelGaps(index, document);
+  CloseLevelGaps(index, isTitle ? first->m_pgData : nullptr, document);
   return status;
 }
