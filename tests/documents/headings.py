@@ -224,6 +224,23 @@ def under(lines, below):
     return f"BT /F 11 Tf 1 0 0 1 470 740 Tm (May 2026) Tj /B 11 Tf {title} /F 11 Tf 14 TL 1 0 0 1 72 600 Tm {below} ET"
 
 
+def thesis():
+    """Its titles are larger than the text, and nothing else; the least are not even that. All stand in its contents."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' "
+    parts = (("Start", ("The Problem", "Aims", "-Words", "-Signs")), ("Methods", ("Ethics", "Boats", "Nets")), ("Results", ("Size", "Price")),
+             ("Discussion", ()), ("Outlook", ()), ("Appendix", ("Methods", "-Codes")))
+    pages, entries = [], ""
+    for number, (name, sections) in enumerate(parts, 2):
+        content, entry = f"/F 14 Tf ({name}) ' ", f"{{}} {'. ' * 60}{number}"
+        entries += f"({entry.format(name)}) ' "
+        for section in sections:
+            least = section.startswith("-")
+            content += f"/F {11 if least else 12} Tf 0 -14 Td ({section.strip('-')}) ' 0 -6 Td {text * 4}"
+            entries += f"{24 if least else 12} 0 Td ({entry.format(section.strip('-'))}) ' {-24 if least else -12} 0 Td "
+        pages.append(f"BT 14 TL 72 740 Td {content}{'' if sections else text * 5} ET BT /F 9 Tf 300 40 Td ({number}) Tj ET")
+    return [f"BT 16 TL 72 740 Td /F 14 Tf (Contents) ' /F 11 Tf {entries} ET BT /F 9 Tf 300 40 Td (1) Tj ET", *pages]
+
+
 def achievements():
     """Large numbers, each with its label below it."""
     labels = {42: "Harbours", 315: "Boats", 17: "Lighthouses"}
@@ -319,6 +336,12 @@ def main():
         visited = [text.split()[0] for _, tag, text in elements(host, place / "visits.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
+        researched = []
+        for pages in (thesis(), thesis()[1:]):
+            (place / "thesis.pdf").write_text(pdf(pages))
+            researched.append([text.strip() for _, tag, text in elements(host, place / "thesis.pdf", place) if re.fullmatch(r"H\d", tag)])
+        named_in_contents = ["Start", "The Problem", "Aims", "Words", "Signs", "Methods", "Ethics", "Boats", "Nets", "Results", "Size", "Price",
+                             "Discussion", "Outlook", "Appendix", "Methods", "Codes"]
         (place / "notices.pdf").write_text(pdf([notices(), *chapters(2)]))
         noted = [text.strip() for _, tag, text in elements(host, place / "notices.pdf", place) if re.fullmatch(r"H\d", tag)]
         lines = ["OFFICE OF THE HARBOUR", "SCHOOL OF BOATS", "COURSE ON NETS", "PLAN OF THE WEEKS"]
@@ -405,6 +428,8 @@ def main():
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
         "bold dates below each other, and bold words at the end of a text": (noted[:-2], ["June 2026", "Evenings", "Visits"]),
+        "titles that are only larger, right below others": (researched[1], [title for title in named_in_contents if title not in ("Words", "Signs", "Codes")]),
+        "all that their contents name": (researched[0][-len(named_in_contents):], named_in_contents),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "titles with a colon, in blue, and far apart, and bold words before their text": (

@@ -247,11 +247,12 @@ bool Judge::IsLastOfLabels() const {
   return labels == kSeveral && NoFollowPG();
 }
 
-/// A line that is only larger than its text may name the author below a title.
+/// A line that is only larger than its text may name the author below a title. So may a section below its
+/// chapter, but others like it stand amid the text.
 bool Judge::IsByline() const {
   constexpr uint32_t kBlack = 1;
   if (IsBoldFont(m_record.m_font) || m_record.m_colour > kBlack || m_record.m_underlined ||
-      IsInCapitals(m_record))
+      IsInCapitals(m_record) || m_doc.looks.StandAmidText(m_record))
     return false;
   return IsBetweenLargerLines() || (m_before != nullptr && m_before->m_page == m_record.m_page &&
                                     m_before->m_font.vSize > m_record.m_font.vSize);

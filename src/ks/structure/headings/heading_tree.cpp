@@ -97,8 +97,7 @@ class TreeBuilder {
   }
 
   /// The first in the list behind the seed that has headings below it already. Those would stand before any
-  /// that the run still takes, and the sections, which are made in the order of the tree, would pass these
-  /// over.
+  /// that the run still takes.
   uint32_t NextWithHeadings(const zqDblList& list, const Heading& seed) const {
     const Heading* const before = LastBefore(list, seed);
     for (const Heading* node = before != nullptr ? NextEntry(before) : FirstEntry<Heading>(list);
@@ -139,8 +138,7 @@ class TreeBuilder {
     if (parent == nullptr) parent = FindNodeReverse(m_tree, seed, limit);
     if (m_numbered && !m_farEast && parent != nullptr &&
         (IsKidIdFormat(seed.Id(), parent->Id()) || SameFormatIds(seed.Id(), parent->Id()))) {
-      // Under one whose section has ended, the seed would stand before the headings between them, and the
-      // sections, which are made in the order of the tree, would pass those over.
+      // Under one whose section has ended, the seed would stand before the headings between them.
       if (Heading* better = FindParentNode(m_tree, seed); IsWithin(parent, better)) parent = better;
     }
     if (limit <= seed.m_sequence) limit = m_end;

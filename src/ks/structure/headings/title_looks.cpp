@@ -92,12 +92,15 @@ zqTitleLooks::Look zqTitleLooks::WithoutCapitals(Look look) {
   return look;
 }
 
-void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* next) {
+void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* previous, const zqPGData* next) {
   // An entry of the contents often looks like the title that it names, and heads nothing.
   if (paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem) return;
   const Use use = UseOf(paragraph, next);
-  const auto count = [use](Uses& uses) {
+  const bool isAmidText = use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
+                          previous->m_font.vSize < paragraph.m_font.vSize;
+  const auto count = [use, isAmidText](Uses& uses) {
     uses.titles += use == kTitle;
+    uses.amidText += isAmidText;
     uses.others += use == kOther;
   };
   count(m_uses[{LookOf(paragraph), false}]);
@@ -138,4 +141,9 @@ bool zqTitleLooks::AreTitles(const zqPGData& line) const {
 bool zqTitleLooks::AreText(const zqPGData& line) const {
   const Uses uses = UsesOf(LookOf(line), false);
   return uses.others > 3 && 4 * uses.titles <= uses.others;
+}
+
+bool zqTitleLooks::StandAmidText(const zqPGData& line) const {
+  const Uses uses = UsesOf(LookOf(line), false);
+  return uses.amidText > 1 && 3 * uses.amidText > uses.titles;
 }

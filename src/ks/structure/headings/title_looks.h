@@ -23,16 +23,19 @@ class zqTitleLooks {
   /// That of "Dog Patrols", among which there may be a "CCTV".
   static Look WithoutCapitals(Look look);
 
-  void Collect(const zqPGData& paragraph, const zqPGData* next);
+  void Collect(const zqPGData& paragraph, const zqPGData* previous, const zqPGData* next);
   /// Most lines that look like this one head text. Where many do and hardly any other, it may be longer.
   bool AreTitles(const zqPGData& line) const;
   /// Hardly any does.
   bool AreText(const zqPGData& line) const;
+  /// Many that do stand below text, as the names of authors below titles do not.
+  bool StandAmidText(const zqPGData& line) const;
 
  private:
   enum Use { kUnknown, kTitle, kOther };
   struct Uses {
     int32_t titles = 0, others = 0;
+    int32_t amidText = 0;  ///< of the titles
   };
 
   static Use UseOf(const zqPGData& paragraph, const zqPGData* next);

@@ -301,32 +301,49 @@ class SectionBuilder {
   }
 
   int16_t Build(const zqDblList& headings) {
-    if (Place(headings, m_document)) FillUpTo(m_objects.size());
+    std::vector<Heading> found;
+    Collect(headings, 0, found);
+    std::ranges::stable_sort(found, {}, &Heading::place);
+    if (PlaceAll(found)) FillUpTo(m_objects.size());
     return m_status;
   }
 
  private:
-  bool Place(const zqDblList& headings, zqCSO& parent) {
-    for (const zqDocStructData* heading = FirstEntry(headings); heading != nullptr;
-         heading = NextEntry(heading)) {
-      const auto place = m_places.find(heading->m_pgData);
-      if (place == m_places.end() || place->second < m_next) {
-        // It stands in a list, say. The headings below it take its rank.
-        if (!Place(*heading, parent)) return false;
-        continue;
-      }
+  struct Heading {
+    const zqDocStructData* entry;
+    size_t place;
+    int32_t depth;
+  };
+
+  /// The contents may put a heading below one that does not stand before it: the document's order counts.
+  /// What stands in a list, say, has no place, and the headings below it take its rank.
+  void Collect(const zqDblList& headings, int32_t depth, std::vector<Heading>& found) const {
+    for (const zqDocStructData* entry = FirstEntry(headings); entry != nullptr; entry = NextEntry(entry)) {
+      const auto place = m_places.find(entry->m_pgData);
+      const bool hasPlace = place != m_places.end();
+      if (hasPlace) found.push_back({entry, place->second, depth});
+      Collect(*entry, depth + hasPlace, found);
+    }
+  }
+
+  bool PlaceAll(const std::vector<Heading>& headings) {
+    std::vector<std::pair<int32_t, zqCSO*>> open;  // the sections around, with their depths
+    for (const auto& [heading, place, depth] : headings) {
+      if (place < m_next) continue;
+      while (!open.empty() && open.back().first >= depth) open.pop_back();
       const auto number = m_places.find(heading->m_number);
       const bool numbered =
-          number != m_places.end() && number->second + 1 == place->second && number->second >= m_next;
-      if (!FillUpTo(numbered ? number->second : place->second)) return false;
+          number != m_places.end() && number->second + 1 == place && number->second >= m_next;
+      if (!FillUpTo(numbered ? number->second : place)) return false;
       if (numbered && !PutInFront()) return false;
       const zqPGData& record = *heading->m_pgData;
       const bool goesOn =
           m_lastLine != nullptr && m_next == m_afterHeading && GoesOnWith(*m_lastLine, *heading);
-      if (!(goesOn ? AddLine() : OpenSection(parent, record))) return false;
+      if (!(goesOn ? AddLine() : OpenSection(open.empty() ? m_document : *open.back().second, record)))
+        return false;
       m_lastLine = &record;
       m_afterHeading = m_next;
-      if (!Place(*heading, *m_open)) return false;
+      open.emplace_back(depth, m_open);
     }
     return true;
   }
