@@ -155,7 +155,7 @@ std::vector<tlRef> MakeTextLineRefs(const zqRegionPage& page, const zqTxtLnSelec
   for (int32_t i = std::max(0, selector.firstLine); i <= last; ++i) {
     if (!SelectTextlineFromArray(page, i, selector)) continue;
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    refs.push_back({line.index, line.cso, line.orientation, line.writingMode, line.IsTxtLine()});
+    refs.push_back({line.index, line.cso, line.orientation, line.writingMode});
   }
   // Lines of different directions can make CmpLines disagree with itself, which a library sort need not
   // survive.

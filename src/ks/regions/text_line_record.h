@@ -109,7 +109,6 @@ struct tlRef {
   zqCSO* cso = nullptr;
   int32_t orientation = -1;
   int32_t writingMode = -1;
-  bool isTextLine = true;
 };
 
 /// Whether text of this direction runs along the x axis.

@@ -278,9 +278,3 @@ int16_t MakePageTextFlows(zqRegionPage& page, int32_t* marked) {
   *marked = MarkGraphicSupportedFlows(page);
   return page.status;
 }
-
-int32_t DeleteTextFlows(zqRegionPage& page) {
-  const auto count = static_cast<int32_t>(page.flowList->GetCount());
-  page.flowList->Purge();
-  return count;
-}

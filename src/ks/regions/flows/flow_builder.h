@@ -7,5 +7,3 @@
 
 /// Adds the flows of all candidates of the complex list. Passes out how many stand alone in a box.
 int16_t MakePageTextFlows(zqRegionPage& page, int32_t* marked);
-/// Answers how many there were.
-int32_t DeleteTextFlows(zqRegionPage& page);

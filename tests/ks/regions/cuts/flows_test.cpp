@@ -72,7 +72,6 @@ TEST(Flows, PassOverALineOfAnotherCandidate) {
   const auto& region = *zqCandidates(p.page.complexList.get()).begin();
   const auto& flow = *zqCandidates(p.page.flowList.get()).begin();
   EXPECT_EQ(GetFlowParent(p.page, flow), &region);
-  EXPECT_EQ(DeleteTextFlows(p.page), 2);
 }
 
 TEST(Flows, EndWhereAForeignLineBeginsInThem) {
