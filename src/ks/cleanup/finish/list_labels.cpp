@@ -83,44 +83,31 @@ zqTextLine* GetLebelTextLine(zqTextLine& line) {
 
 bool IsSign(wchar_t c) { return zqKS::IsBulletCJK(&c) || IsBulletShape(c); }
 
-/// Before the first blank that follows something else, or behind a sign before that.
-bool GetCJKLabelWordBySpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
-  constexpr std::wstring_view kBlanks = L" \u00A0\u3000";
+/// How far the label reaches, with the blanks before it and all parts of "3.1"; 0 where there is none.
+int32_t LengthOfCJKLabel(const zqTmpStr<wchar_t>& text) {
+  constexpr std::wstring_view kBlanks = L" \u00A0\u3000", kStops = L".\uFF0E";
   const std::wstring_view all = View(text);
-  const size_t begin = all.find_first_not_of(kBlanks), blank = all.find_first_of(kBlanks, begin);
-  if (blank == all.npos) return false;
+  const size_t begin = std::min(all.find_first_not_of(kBlanks), all.size());
   size_t end = begin;
-  while (IsSign(all[end])) ++end;
-  length = static_cast<int32_t>(end > begin ? end : blank);
-  return true;
-}
-
-bool GetCJKLabelWordNoSpace(const zqTmpStr<wchar_t>& text, int32_t& length) {
-  if (text.length() == 0) return false;
-  int16_t found = 1;
-  const bool label = IsSign(text[0]) || zqKS::CheckNumberPeriod(text, found) ||
-                     zqKS::IsParenthesizedNumber(text, found) || zqKS::IsFormattedListItemCJK(text, found);
-  length = found;
-  return label;
-}
-
-bool IsCJKListLabel(zqTmpStr<wchar_t> text) {
-  text.StripLeadingSpaces();
-  int32_t length = 0;
-  return GetCJKLabelWordNoSpace(text, length);
+  while (end < all.size() && IsSign(all[end])) ++end;
+  if (end > begin) return static_cast<int32_t>(end);
+  const zqTmpStr<wchar_t> label(text, static_cast<int32_t>(begin), text.length());
+  int16_t found = 0;
+  if (!zqKS::CheckNumberPeriod(label, found) && !zqKS::IsParenthesizedNumber(label, found) &&
+      !zqKS::IsFormattedListItemCJK(label, found))
+    return 0;
+  end += static_cast<size_t>(found);
+  while (end < all.size() && IsOneOf(all[end - 1], kStops) && zqKS::IsDigitCJK(&all[end])) {
+    while (end < all.size() && zqKS::IsDigitCJK(&all[end])) ++end;
+    if (end < all.size() && IsOneOf(all[end], kStops)) ++end;
+  }
+  return static_cast<int32_t>(end);
 }
 
 zqTextLine* GetCJKLebelTextLine(zqTextLine& line) {
-  constexpr int32_t kLongestLabel = 9;  // characters
-  zqTmpStr<wchar_t> text = WideTextOf(line);
-  const int32_t last = text.length() - 1;
-  text.StripTrailingSpaces();
-  int32_t length = 0;
-  if (GetCJKLabelWordBySpace(text, length) && length <= kLongestLabel) {
-    if (length == last || !IsCJKListLabel(zqTmpStr<wchar_t>(text, 0, length))) return nullptr;
-  } else if (!GetCJKLabelWordNoSpace(text, length) || length <= 0 || length >= last) {
-    return nullptr;
-  }
+  const zqTmpStr<wchar_t> text = WideTextOf(line);
+  const int32_t length = LengthOfCJKLabel(text);
+  if (length == 0 || length >= text.length() - 1) return nullptr;
   if (!zqEdges::IsDirected(line.EffectiveWritingMode())) return &line;
   zqRect box;
   line.CalculateTextBBox(box, 0, length, true);
