@@ -127,12 +127,19 @@ int32_t RomanValue(std::string_view numeral) {
   return letters.empty() ? value : 0;
 }
 
+/// As laws count below "a)" and behind "z)". With a full stop such letters are short for a word: "pp."
+static bool IsDoubledLetter(std::string_view count) {
+  return count.size() == 2 && IsSmall(count[0]) && count[0] == count[1];
+}
+
 std::string_view CountOfLabel(std::string_view label) {
   const size_t start = label.find_first_not_of(kOpening), end = label.find_last_not_of(kClosing);
   if (start == label.npos || end == label.npos || start > end || end + 1 == label.size()) return {};
   const std::string_view count = label.substr(start, end + 1 - start);
   const bool letter = count.size() == 1 && (IsSmall(count[0]) || IsCapital(count[0]));
-  return letter || DecimalValueOf(count) != 0 || RomanValue(count) != 0 ? count : std::string_view();
+  const bool doubled = IsDoubledLetter(count) && label[end + 1] == ')';
+  return letter || doubled || DecimalValueOf(count) != 0 || RomanValue(count) != 0 ? count
+                                                                                   : std::string_view();
 }
 
 char CountingLetter(wchar_t letter) {
@@ -238,12 +245,13 @@ bool IsNextLabel(std::string_view label, std::string_view next) {
   const std::string_view a = CountOfLabel(label), b = CountOfLabel(next);
   if (IsDigit(a[0])) return DecimalValueOf(a) != 0 && DecimalValueOf(b) == DecimalValueOf(a) + 1;
   return (a.size() == 1 && b.size() == 1 && b[0] == a[0] + 1) ||
+         (IsDoubledLetter(a) && IsDoubledLetter(b) && b[0] == a[0] + 1) || (a == "z" && b == "aa") ||
          (RomanValue(a) != 0 && RomanValue(b) == RomanValue(a) + 1);
 }
 
 bool IsFirstLabel(std::string_view label) {
   const std::string_view count = CountOfLabel(label);
-  return count == "1" || count == "a" || count == "A" || count == "i" || count == "I";
+  return count == "1" || count == "a" || count == "aa" || count == "A" || count == "i" || count == "I";
 }
 
 std::vector<std::string> FirstLabelsInside(std::string_view text) {

@@ -15,7 +15,8 @@ TEST(ListLabels, TheNextHasTheSameFormAndTheNextValue) {
                {"a.", "c.", false},   {"a.", "b)", false},      {"a.", "B.", false},   {"(a)", "b)", false},
                {"i.", "iii.", false}, {"iii.", "iiii.", false}, {"1.1", "1.2", false}, {"a", "b", false},
                {"so.", "sp.", false}, {"1.", "b.", false},      {"Ix.", "X.", false},  {"", "", false},
-               {"1.", "", false},     {"z.", "{.", false},      {"(", ")", false}};
+               {"1.", "", false},     {"z.", "{.", false},      {"(", ")", false},     {"aa)", "bb)", true},
+               {"z)", "aa)", true},   {"pp.", "qq.", false},    {"ab)", "bc)", false}};
   for (const auto& c : cases) EXPECT_EQ(IsNextLabel(c.label, c.next), c.follows) << c.label << " " << c.next;
 }
 
