@@ -195,6 +195,42 @@ def questions():
     return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
 
 
+def articles_of_a_law():
+    """The innermost ones count with doubled letters."""
+    lines = [(72, "1. The club has two tasks:"), (90, "a) It looks after the boats,"), (108, "aa) in winter in the hall,"),
+             (108, "bb) in summer at the pier."), (90, "b) It teaches rowing."), (72, "2. It has members.")]
+    return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
+
+
+def steps():
+    """Those of the second way begin anew, and its name stands between."""
+    texts = ["The first way:", "① 箱を開けて、鍵を取り出す。", "② 扉を閉める。", "（A点方式）", "① 橋まで歩いて、船を待つ。", "② 船に乗る。"]
+    return document([(72 if i == 0 else 90, 700 - 20 * i, 10, text) for i, text in enumerate(texts)])
+
+
+def committees():
+    """The second one stands alone above the first heading of its page."""
+    text = f"({SENTENCE}) Tj T* ({SENTENCE}.) Tj"
+    return pdf([f"BT /F 11 Tf 14 TL 72 700 Td {text} 0 -540 Td (The club has two parts, which are:) Tj 18 -20 Td (\\267 a board) Tj ET",
+                f"BT /F 11 Tf 14 TL 90 700 Td (\\267 a committee) Tj /B 12 Tf -18 -50 Td (Fees) Tj /F 11 Tf 0 -28 Td {text} ET"])
+
+
+def claims():
+    """Only their first lines stand in, and all lines of their parts do. The letters of a scan vary in size."""
+    lines, y = [(72, 724, 8, f"{SENTENCE}:")], 700
+    for number, size in enumerate((8.2, 7.6, 8.2), 1):
+        lines += [(84, y, size, f"{number}. A boat for the river, in which the members of the club sit and"), (72, y - 10, size, "row, comprising:"),
+                  (84, y - 24, 8.2, "an oar that is as long as the boat and lies at the pier, and that is"), (96, y - 34, 8.2, "made of wood.")]
+        y -= 50
+    return document([*lines, (72, y, 8, SENTENCE), (72, y - 10, 8, f"{SENTENCE}.")])
+
+
+def notes_alone():
+    """The marks of notes stand below the values that they belong to."""
+    lines = [(72, "Others 0,01 (1)"), (76, "(3)"), (72, "Pears and quinces"), (72, "Others 0,02 (1)"), (76, "(3)"), (72, "(b) Cucumbers of all kinds")]
+    return document([(x, 700 - 14 * i, 10, text) for i, (x, text) in enumerate(lines)])
+
+
 def tasks():
     """The number of each is that of a section."""
     lines = [(72, "2.1 a) Draw a line through both of the points."), (93, "b) Measure it."), (72, "2.2 a) Draw a circle around the line."),
@@ -264,6 +300,12 @@ CASES = {
     "agenda": (agenda(), "LI[Lbl[•]LBody[TheminutesofthelastmeetingL[LI[Lbl[1.]LBody[Theywerereadandsigned.]]]]]"),
     "offers": (offers(90), "andreadtheminutes.P[Inwintertheylieinthehall,and"),
     "offers in the margin": (offers(60), "andreadtheminutes.]]]P[Inwintertheylieinthehall,and"),
+    "committees": (committees(), f"L[{items(['aboard', 'acommittee'], '••')}]"),
+    "claims": (claims(), "comprising:P[anoarthatisaslongastheboatandliesatthepier,andthatismadeofwood.]]]]P[themembers"),
+    "one list of claims": (claims(), "madeofwood.]]]LI[Lbl[3.]"),
+    "notes alone": (notes_alone(), "P[(3)]P[(b)"),
+    "steps": (steps(), "]P[（A点方式）]L["),
+    "articles of a law": (articles_of_a_law(), f"Itlooksaftertheboats,L[{items(['inwinterinthehall,', 'insummeratthepier.'], ['aa)', 'bb)'])}]"),
     "plans": (plans(), f"L[LI[Lbl[\u2212]LBody[Openingwords]]LI[Lbl[\u2212]LBody[ThenewhallL[{items(['Costs', 'Keys'], 'oo')}]]]"
               "LI[Lbl[\u2212]LBody[Questions]]]"),
     "conditions": (conditions(), "LI[Lbl[2)]LBody[Span[Pay]12xguests+7xboats]]]]]LI[Lbl[b)]LBody[Theguestsofthefeast:L[LI[Lbl[i)]"

@@ -109,8 +109,12 @@ int32_t LengthOfFirstWord(std::wstring_view text) {
   const auto blank =
       static_cast<int32_t>(std::min(text.find_first_of(binds ? kBreaking : kBlanks, word), text.size()));
   const auto letter = std::ranges::find_if(text, IsLetter);
-  const int share = letter != text.end() ? ShareOfWord(*letter) : 0;
-  return share > 0 ? std::min(blank, static_cast<int32_t>(letter - text.begin()) + 10 / share) : blank;
+  if (letter == text.end()) return blank;
+  if (const int share = ShareOfWord(*letter); share > 0)
+    return std::min(blank, static_cast<int32_t>(letter - text.begin()) + 10 / share);
+  // A Latin word ends where letters of a script without blanks begin.
+  const auto next = std::find_if(letter, text.end(), [](wchar_t c) { return ShareOfWord(c) > 0; });
+  return std::min(blank, static_cast<int32_t>(next - text.begin()));
 }
 
 /// As a remark does, and the parts of a reference behind their full stops.

@@ -82,7 +82,8 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
 
 /// Whether a list goes on from an item to the one that counts on from it. Pictures, formulas and further text
 /// may stand between, also the end of a page; but no heading but those of its parts, no text further out than
-/// the lines of the items, and none in larger type, as there is between the notes of two pages.
+/// the lines of the items, and none there in larger type, as there is between the notes of two pages. What
+/// stands further in is only said to be larger by a scan.
 bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kAligned = 5;
   constexpr float kHardlyLarger = 0.4f;  // points
@@ -97,7 +98,9 @@ bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const 
     const zqRect& place = text.AsRead();
     const bool besideItem =
         text.m_page != before.record->m_page || (place.left > above.right && below.left > above.right);
-    if (heading || text.m_font.vSize > item.Font().vSize + kHardlyLarger ||
+    const bool furtherIn = !besideItem && place.left > std::max(above.left, below.left) + kAligned;
+    if (heading || IsSetLarger(text, *item.record) ||
+        (!furtherIn && text.m_font.vSize > item.Font().vSize + kHardlyLarger) ||
         place.left < (besideItem ? below.left : std::min(above.left, below.left)) - kAligned)
       return false;
   }
@@ -153,7 +156,10 @@ struct Run {
     if (IsAlphabeticalID(id))
       return rules.contents ||
              (IsAlphabeticalID(first.Id()) && IsLetteredNumber(first.Id()) == IsLetteredNumber(id));
-    return !rules.contents && ((IsParenthesizedID(first.Id()) && IsParenthesizedID(id)) ||
+    // What counts otherwise, as "(8)" does behind "(II)", belongs to another list.
+    const bool countOtherwise =
+        !CountOfLabel(first.Id()).empty() && !CountOfLabel(id).empty() && !AreOfOneForm(first.Id(), id);
+    return !rules.contents && ((IsParenthesizedID(first.Id()) && IsParenthesizedID(id) && !countOtherwise) ||
                                (IsSpecialBullet(first.Id()) && IsSpecialBullet(id)));
   }
 
@@ -192,6 +198,10 @@ struct Run {
       previousId = item.Id();
       return !IsToldAgain(items, index) && GoesOnBehindText(doc, before, item);
     }
+    // What counts anew begins the next list.
+    if (!rules.contents && IsFirstLabel(item.Count()) && !IsFirstLabel(last->Count()) &&
+        AreOfOneForm(last->Count(), item.Count()))
+      return false;
     if ((numbered ? !NumberFits(index) : !IsLabelledAlike(item.Id()) || (doc.farEast && !FitsCJK(item))))
       return false;
     last = &item;
@@ -210,6 +220,12 @@ struct Run {
 
 }  // namespace
 
+bool zqListedItem::HasText() const {
+  const auto letters =
+      std::ranges::count_if(Id(), [](char c) { return (static_cast<unsigned char>(c) & 0xC0) != 0x80; });
+  return Trimmed(record->m_unicode.Get()).length() > letters;
+}
+
 void zqListedItem::ReadLabelCJK() {
   zqTmpStr<wchar_t> text = record->m_unicode.Get();
   text.StripLeadingSpaces();
@@ -218,6 +234,10 @@ void zqListedItem::ReadLabelCJK() {
   idType = label.kind;
   int16_t length = 0;
   counted = zqKS::CountedLabelCJK(text, length);
+  constexpr wchar_t kCircledOne = 0x2460, kCircledTwenty = 0x2473;
+  const wchar_t first = text.length() > 0 ? text[0] : L'\0';
+  if (first >= kCircledOne && first <= kCircledTwenty)
+    counted = "[" + std::to_string(first - kCircledOne + 1) + "]";
 }
 
 zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {
@@ -339,8 +359,15 @@ bool BelongsToLastItem(const zqDocSurvey& doc, const zqListedItem& first, const 
   const zqPGData* const above = doc.index.PrevPGData(slot);
   if (text == nullptr || above == nullptr || text->m_page != last.record->m_page ||
       doc.headings.contains(slot) || IsRunning(*text) || text->m_rect.top < above->m_rect.top ||
-      text->m_rect.top - above->m_rect.bottom > kWideGap || !IsExplanation(*text, last))
+      text->m_rect.top - above->m_rect.bottom > kWideGap)
     return false;
+  // Where only the first line of an item stands in, all lines of its text do.
+  const zqLIData* const place = FindItemPlace(doc, doc.index.ParagraphOf(last.slot));
+  const int32_t label = place != nullptr && last.record->m_startSide == 0 ? place->m_labelStart : 0;
+  if (last.record->m_rect.left < label - kFurtherOut && LineCount(*text) > 1 &&
+      text->m_rect.left >= label - kFurtherOut)
+    return !IsSetLarger(*text, *last.record);
+  if (!IsExplanation(*text, last)) return false;
   // Labels may hang in the margin, beside text that all begins where theirs does.
   for (uint32_t before = first.slot; before-- > 1 && first.slot - before <= kExamined;) {
     const zqPGData* const other = doc.index.CurrPGData(before);

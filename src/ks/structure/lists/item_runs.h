@@ -31,6 +31,7 @@ struct zqListedItem {
   int32_t Start() const { return IsVertical() ? record->m_rect.top : Left(); }
   int32_t Thickness() const { return LengthAlong(record->AsRead(), IsVertical()); }
   bool IsIn(const zqSegm& layer) const { return layer.start <= Start() && Start() <= layer.end; }
+  bool HasText() const;  ///< behind its label
   /// Takes the label from the Unicode text.
   void ReadLabelCJK();
 

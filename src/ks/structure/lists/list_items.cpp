@@ -48,6 +48,12 @@ bool HasDrawnLabel(const zqDocSurvey& doc, const zqParagraph* item) {
   return place != nullptr && place->m_hasDrawnLabel;
 }
 
+/// Of the text, or drawn before it. No running head begins with one.
+bool HasBullet(const zqDocSurvey& doc, uint32_t slot) {
+  const zqTmpStr<wchar_t> text = Trimmed(doc.index.CurrPGData(slot)->m_unicode.Get());
+  return (text.length() > 0 && IsBulletShape(text[0])) || HasDrawnLabel(doc, doc.index.ParagraphOf(slot));
+}
+
 zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
@@ -66,7 +72,7 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
     // though it may name one.
     if (doc.index.IsInContents(slot) ||
         (role != zqItemSeries::kItems &&
-         (IsFooterHeader(doc.index, slot) || contents.InTOCPageList(*record))) ||
+         ((!HasBullet(doc, slot) && IsFooterHeader(doc.index, slot)) || contents.InTOCPageList(*record))) ||
         (paragraph != nullptr && IsFootnote(*paragraph)) || role == zqItemSeries::kSections) {
       MakePlainParagraph(paragraph);
     } else {
@@ -123,15 +129,12 @@ class Alignment {
  private:
   /// Items may count on along a row, as the choices of an exam.
   bool IsNextInRow(size_t i) const {
-    const auto hasText = [](const zqListedItem& item) {
-      return Trimmed(item.record->m_text).length() > item.id.length();
-    };
     const zqListedItem &before = m_items[i - 1], &item = m_items[i];
     const zqRect &place = item.record->AsRead(), &other = before.record->AsRead();
     const int32_t lineHeight = other.Height() / std::max(LineCount(*before.record), 1);
     return item.record->m_page == before.record->m_page && place.left > other.right &&
            2 * std::abs(place.top - other.top) <= lineHeight && IsNextLabel(before.Count(), item.Count()) &&
-           hasText(before) && hasText(item);
+           before.HasText() && item.HasText();
   }
 
   /// Pages may have different margins, too.
@@ -397,12 +400,7 @@ bool IsBoldTitle(const zqParagraphIndex& index, uint32_t slot) {
 /// An item all the same when it stands alone. A number or a letter may as well begin a heading, and so may
 /// the bullet of a bold line.
 bool IsItemAlone(const zqDocSurvey& doc, uint32_t slot) {
-  const zqPGData* const record = doc.index.CurrPGData(slot);
-  if (record == nullptr) return false;
-  const zqTmpStr<wchar_t> text = Trimmed(record->m_unicode.Get());
-  const bool hasBullet =
-      (text.length() > 0 && IsBulletShape(text[0])) || HasDrawnLabel(doc, doc.index.ParagraphOf(slot));
-  return hasBullet && !IsBoldTitle(doc.index, slot);
+  return doc.index.CurrPGData(slot) != nullptr && HasBullet(doc, slot) && !IsBoldTitle(doc.index, slot);
 }
 
 /// What is said of the item right above, in a list of one.
@@ -494,9 +492,12 @@ bool DoListStructure(zqDocSurvey& doc) {
     LayerWalk walk(doc, paragraphs, alignment);
     for (const auto& [first, last] : runs[i]) {
       const uint32_t slot = items[first].slot;
-      if (first == last && !IsItemAlone(doc, slot) && !series.AreMostly(slot, listed) &&
-          !series.BeginsInside(slot) && !IsOnlyInnerItem(doc, items, first, listed) &&
-          (!signs.contains(std::string(items[first].Id())) || IsBoldTitle(doc.index, slot))) {
+      // The mark of a note may stand alone in its line.
+      if (first == last &&
+          (!items[first].HasText() ||
+           (!IsItemAlone(doc, slot) && !series.AreMostly(slot, listed) && !series.BeginsInside(slot) &&
+            !IsOnlyInnerItem(doc, items, first, listed) &&
+            (!signs.contains(std::string(items[first].Id())) || IsBoldTitle(doc.index, slot))))) {
         MakePlainParagraph(doc.index.ParagraphOf(slot));
         continue;
       }
