@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
@@ -60,6 +61,12 @@ bool IsUnknownSignWithin(zqTextRun& before, const zqTextRun& sign, zqTextRun& af
          edges.After(own) > edges.Before(word) - height / 4 && edges.Before(own) < edges.After(word);
 }
 
+/// How many full stops, or signs of three, a run has that says nothing else. A middle dot may be a value.
+ptrdiff_t DotsIn(const zqTextRun& run) {
+  const std::string_view text = View(run.m_text);
+  return ConsistsOf(text, " .\x85") ? std::ssize(text) - std::ranges::count(text, ' ') : 0;
+}
+
 /// The rows in which runs were written: those that follow each other on one baseline.
 class WrittenRows {
  public:
@@ -84,7 +91,37 @@ class WrittenRows {
     return std::min(above, below) != Crossing::kNone && std::max(above, below) == Crossing::kSome;
   }
 
+  /// Some runs of dots that follow each other in a row.
+  struct Dots {
+    size_t end = 0;
+    bool lead = false;  ///< on from the text before them, however far they stand apart
+  };
+  Dots DotsFrom(size_t first) const {
+    constexpr ptrdiff_t kFewestDots = 4;
+    constexpr size_t kMostColumns = 50;
+    const size_t row = m_rows[first];
+    size_t end = first;
+    ptrdiff_t count = 0;
+    for (; end < m_starts[row + 1] && DotsIn(*m_runs[end]) > 0; ++end) count += DotsIn(*m_runs[end]);
+    const std::span dots(&m_runs[first], end - first);
+    const bool single = count == std::ssize(dots) && dots.size() <= kMostColumns;
+    return {end, first > m_starts[row] && count >= kFewestDots &&
+                     !(single && (AreValues(dots, row - 1) || AreValues(dots, row + 1)))};
+  }
+
  private:
+  /// Whether single dots stand for values that are missing: a text of another row stands over one of them,
+  /// and over no other.
+  bool AreValues(std::span<zqTextRun* const> dots, size_t row) const {
+    if (row >= m_starts.size() - 1) return false;  // there is no such row
+    const std::span texts(&m_runs[m_starts[row]], m_starts[row + 1] - m_starts[row]);
+    return std::ranges::any_of(texts, [&](const zqTextRun* text) {
+      return DotsIn(*text) == 0 && std::ranges::count_if(dots, [&](const zqTextRun* dot) {
+                                     return segm::Overlap(text->m_visRect.XProj(), dot->m_visRect.XProj());
+                                   }) == 1;
+    });
+  }
+
   /// What rows are to the gaps of another. Those that stand aside say nothing.
   enum class Crossing { kNone, kAside, kSome };
 
@@ -262,6 +299,7 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
   zqObjList<zqCSO> line;
   int32_t blank = 0;   // between words of the line
   size_t evenEnd = 0;  // of the last words that stand evenly
+  WrittenRows::Dots dots;
   for (size_t i = 0; i < runs.size(); ++i) {
     if (i > 0 && i + 1 < runs.size() && IsUnknownSignWithin(*runs[i - 1], *runs[i], *runs[i + 1]) &&
         ShouldCombine(*runs[i - 1], *runs[i + 1], true)) {
@@ -270,10 +308,14 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
       line.add(*runs[++i]);
       continue;
     }
+    if (i >= dots.end) dots = rows.DotsFrom(i);
+    const bool leadsOn = dots.lead && i < dots.end;
     const bool joins =
-        i > 0 && (ShouldCombine(*runs[i - 1], *runs[i], true) || IsSpreadWord(*runs[i - 1], *runs[i], blank));
+        i > 0 &&
+        (ShouldCombine(*runs[i - 1], *runs[i], true) || IsSpreadWord(*runs[i - 1], *runs[i], blank) ||
+         (leadsOn && runs[i - 1]->CanCombineInTextLine(*runs[i]) && !StandsBetween(*runs[i - 1], *runs[i])));
     if (joins) {
-      blank = runs[i - 1]->DistFromAlign(*runs[i], 0);
+      blank = leadsOn ? 0 : runs[i - 1]->DistFromAlign(*runs[i], 0);
     } else {
       if (i > 0 && !CreateTextLine(line)) return false;
       blank = 0;
