@@ -11,8 +11,9 @@
 /// What stands for a character that has no narrow form.
 inline constexpr char zqNoNarrowForm = 0x1A;
 
-/// What leads from an entry to its page: full stops or middle dots, with blanks between them.
-inline constexpr std::string_view zqLeaderSigns = " .\xB7";
+/// What leads from an entry to its page: full stops, signs of three, or middle dots, with blanks between
+/// them.
+inline constexpr std::string_view zqLeaderSigns = " .\x85\xB7";
 
 /// Writes the one to four bytes of a character and a zero behind them; count leaves out the zero. False when
 /// the character has no form.

@@ -319,24 +319,20 @@ bool zqFindSLandDEContainers::SilenceDotLeaders(std::vector<zqTextRun*>& line, b
   const std::string written = text;
   std::ranges::replace_if(
       text, [](char c) { return c != ' ' && IsOneOf(c, zqLeaderSigns); }, '.');
-  const auto find = [&](size_t from) {
-    size_t at = text.npos;
-    for (const char* leader :
-         {formatted ? ".." : "....", formatted ? ". ." : ". . . .", formatted ? ".  ." : ".  .  .  ."})
-      at = std::min(at, text.find(leader, from));
-    return at;
-  };
   // A sentence may break off with three dots and its full stop, and another word follows.
   const auto isEllipsis = [&](size_t at, size_t behind) {
     constexpr std::ptrdiff_t kDots = 4;
-    return !formatted && at > 0 && behind < text.size() && IsLetter(static_cast<uint8_t>(text[behind])) &&
+    return !formatted && behind < text.size() &&
+           (IsLetter(static_cast<uint8_t>(text[behind])) || text[behind] == zqNoNarrowForm) &&
            std::count(written.begin() + static_cast<std::ptrdiff_t>(at),
                       written.begin() + static_cast<std::ptrdiff_t>(behind), '.') == kDots;
   };
+  const std::ptrdiff_t fewest = formatted ? 2 : 4;
   std::vector<zqSegm> rows;
-  for (size_t at = find(0), behind = 0; at != text.npos; at = find(behind)) {
+  for (size_t at = text.find('.'), behind = 0; at != text.npos; at = text.find('.', behind)) {
     behind = std::min(text.find_first_not_of(". ", at), text.size());
-    if (isEllipsis(at, behind)) continue;
+    const std::string_view row = std::string_view(text).substr(at, behind - at);
+    if (std::ranges::count(row, '.') < fewest || isEllipsis(at, behind)) continue;
     rows.push_back({static_cast<int32_t>(at), static_cast<int32_t>(text.find_last_of('.', behind - 1) + 1)});
   }
   for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
