@@ -281,13 +281,16 @@ bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t tex
          !SentenceGoesOn(View(WideTextOf(previous)), View(own->m_unicode));
 }
 
-/// "Soup ........ 4.50", or "Name: ........" with another line to fill in below it.
+/// "Soup ........ 4.50", or "Name: ........" with another line to fill in below it. The dots may stand apart.
 bool EndsEntry(const zqTextLine& line, const zqTextLine& next) {
   constexpr std::wstring_view kLeader = L".....";
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), below = Trimmed(WideTextOf(next));
-  const size_t leader = View(text).rfind(kLeader);
-  if (leader == std::wstring_view::npos || leader == 0) return false;
-  const std::wstring_view value = View(text).substr(leader + kLeader.size());
+  const zqTmpStr<wchar_t> written = Trimmed(WideTextOf(line)), below = Trimmed(WideTextOf(next));
+  std::wstring text;
+  for (const wchar_t c : View(written))
+    if (c != L' ' || !text.ends_with(L'.')) text += c;
+  const size_t leader = text.rfind(kLeader);
+  if (leader == text.npos || leader == 0) return false;
+  const std::wstring_view value = std::wstring_view(text).substr(leader + kLeader.size());
   return std::ranges::none_of(value, IsLetter) &&
          (!value.empty() || (below.length() > 0 && IsLetter(below[0])));
 }
