@@ -87,3 +87,14 @@ bool zqImage::Uncompress() {
   m_pieces.reset();
   return true;
 }
+
+const zqCSO* zqHeldIn(const zqCSO& object) {
+  const auto* const pieces =
+      object.IsOfType(zqTypeImage) ? static_cast<const zqImage&>(object).m_pieces.get() : nullptr;
+  return pieces != nullptr ? pieces->initIterator()++ : nullptr;
+}
+
+bool zqIsSetInType(const zqCSO& object) {
+  const zqCSO* const held = zqHeldIn(object);
+  return held != nullptr && held->IsOfType(zqTypeTextRun);
+}

@@ -37,3 +37,8 @@ class zqImage : public zqCSO {
   float m_skew = 0;
   std::unique_ptr<zqObjList<zqCSO>> m_pieces;  ///< owned, and out of the tree; null for a plain image
 };
+
+/// The first of the pieces that are held as one image, be they strips, strokes or letters; null for all else.
+const zqCSO* zqHeldIn(const zqCSO& object);
+/// Whether it is a drawing that is set in type, such as a chart whose slices are letters of a font.
+bool zqIsSetInType(const zqCSO& object);

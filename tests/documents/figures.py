@@ -18,11 +18,11 @@ GRADIENT = "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 612 0]
 
 
 def document(content, form="", scale=1, group=""):
-    """A letter page, or a multiple of one, that knows the font /F, the image /I, one that shines through as /W, one
-    of which only the right quarter is seen as /H, a state /U in which nothing is seen, and the form /X, whose content
-    may paint the gradient /S."""
+    """A letter page, or a multiple of one, that knows the font /F, one in which only O takes room as /Z, the image /I,
+    one that shines through as /W, one of which only the right quarter is seen as /H, a state /U in which nothing is
+    seen, and the form /X, whose content may paint the gradient /S."""
     content = f"{scale} 0 0 {scale} 0 0 cm\n{content}"
-    fonts = "/Font<</F 5 0 R>>"
+    fonts = "/Font<</F 5 0 R/Z 11 0 R>>"
     objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 {612 * scale} {792 * scale}]/Contents 4 0 R"
                f"/Resources<<{fonts}/ExtGState<</U<</ca 0/CA 0>>>>/XObject<</I 6 0 R/X 7 0 R/W 8 0 R/H 9 0 R>>>>>>",
@@ -34,7 +34,8 @@ def document(content, form="", scale=1, group=""):
                "<</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/SMask 6 0 R/Length 1>>stream\nZ\nendstream",
                "<</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/SMask 10 0 R/Length 1>>stream\nZ\nendstream",
                "<</Subtype/Image/Width 4/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/Filter/ASCIIHexDecode/Length 9>>"
-               "stream\n000000FF>\nendstream"]
+               "stream\n000000FF>\nendstream",
+               f"<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 79/LastChar 127/Widths[800 {'0 ' * 48}]>>"]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
@@ -155,9 +156,15 @@ FILLED_WITH_PIXELS = "0.8 g\n" + "".join(f"q 468 0 0 12 72 {579 - 12 * i} cm {PI
 CONTENTS = (FILL.format("380 500 170 200 re") + "0.3 g 380 680 170 20 re f 1 g\n" + text(107, "line one", 390) + "0 g\n"
             + "".join(text(136 + 15 * i, "line two", 390) for i in range(4)) + lines(320, 10))
 
+# Set in a font of slices, which lie over each other. Were what they say heard, the bracket would end the figure.
+SLICES_OF_A_FONT = "BT /Z 110 Tf {} 337 Td (O) Tj " + "".join(f"0.{shade} g (]line) Tj " for shade in range(3, 8)) + "ET 1 g\n"
+PIES_OF_A_FONT = "".join(SLICES_OF_A_FONT.format(x) + "".join(
+    text(y, "30", x + dx) for dx, y in ((15, 390), (60, 390), (15, 440), (60, 440))) for x in (150, 350)) + "0 g\n"
+
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
 # decoration.
 PAGES = {
+    "pies_of_a_font": (document(in_gap(PIES_OF_A_FONT)), "16 F F 16", 0),
     "chart": (document(in_gap(BARS)), "16 F 16", 0),
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),

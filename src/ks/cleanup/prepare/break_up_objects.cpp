@@ -6,6 +6,7 @@
 #include <string>
 
 #include "foundation/grid.h"
+#include "ks/cleanup/prepare/drawn_letters.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
@@ -110,8 +111,8 @@ zqBreakUpObjects::zqBreakUpObjects(uint32_t onMask, uint32_t exceptMask) : zqKS(
 }
 
 bool zqBreakUpObjects::Process(zqCSO* page) {
-  return BreakUpTextRuns(page) && BreakUpGraphicsByLines(page) && BreakUpGraphicsBySpace(page) &&
-         CompressGraphicGroups(page) && SetUpZOrder(page);
+  return HoldDrawnLetters(*page) && BreakUpTextRuns(page) && BreakUpGraphicsByLines(page) &&
+         BreakUpGraphicsBySpace(page) && CompressGraphicGroups(page) && SetUpZOrder(page);
 }
 
 bool zqBreakUpObjects::Cancel() {

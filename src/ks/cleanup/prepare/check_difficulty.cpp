@@ -50,22 +50,6 @@ bool IsRoundThePage(const zqDenseDrawing& drawing, const zqCSO& page) {
   return 2 * within > page.m_visRect.Area() && 2 * drawing.shape.Area() < within;
 }
 
-/// An image of all strokes, which take its place before the page is written.
-bool MakePicture(const zqDenseDrawing& drawing) {
-  zqImage* const picture =
-      zqPlace(std::make_unique<zqImage>(true), *drawing.strokes.front(), &zqCSO::InsertBefore);
-  if (picture == nullptr) return false;
-  picture->m_transparent = true;
-  picture->m_pieces = std::make_unique<zqObjList<zqCSO>>();
-  for (zqCSO* stroke : drawing.strokes) {
-    if (!picture->m_pieces->add(*stroke) || !zqTakeZOrder(*picture, *stroke) || !stroke->Remove())
-      return false;
-  }
-  picture->SetRect(drawing.shape.BoundRect(), zqPathBoth);
-  picture->SetOutline(drawing.shape, zqPathBoth);
-  return true;
-}
-
 /// The strokes that are not hidden, each by itself, under something opaque that is painted later.
 std::vector<zqCSO*> VisibleStrokes(const std::vector<zqCSO*>& graphics, const std::vector<zqCSO*>& strokes) {
   std::unordered_map<const zqCSO*, int32_t> painted;
@@ -268,7 +252,7 @@ bool zqCheckDifficulty::PutDrawingsTogether(zqCSO& page, std::vector<zqCSO*>& gr
   for (const zqDenseDrawing& drawing :
        FindDenseDrawings(VisibleStrokes(asPainted, strokes), page.m_visRect)) {
     if (ShorterSide(drawing.shape.BoundRect()) < kSmallestPicture || IsRoundThePage(drawing, page)) continue;
-    if (!MakePicture(drawing)) return SetError(zqStatusNoMemory);
+    if (MakePicture(drawing) == nullptr) return SetError(zqStatusNoMemory);
   }
   std::erase_if(graphics, [](const zqCSO* object) { return object->Parent() == nullptr; });
   return true;

@@ -6,7 +6,11 @@
 
 #include "foundation/rect.h"
 #include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "model/cso.h"
+#include "model/image.h"
+#include "model/obj_list.h"
+#include "model/stand_in.h"
 
 namespace {
 
@@ -113,4 +117,19 @@ std::vector<zqDenseDrawing> FindDenseDrawings(const std::vector<zqCSO*>& strokes
   }
   for (size_t i = 0; i < drawings.size(); ++i) drawings[i].shape &= bounds[i];
   return drawings;
+}
+
+zqImage* MakePicture(const zqDenseDrawing& drawing) {
+  zqImage* const picture =
+      zqPlace(std::make_unique<zqImage>(true), *drawing.strokes.front(), &zqCSO::InsertBefore);
+  if (picture == nullptr) return nullptr;
+  picture->m_transparent = true;
+  picture->m_pieces = std::make_unique<zqObjList<zqCSO>>();
+  for (zqCSO* stroke : drawing.strokes) {
+    if (!picture->m_pieces->add(*stroke) || !zqTakeZOrder(*picture, *stroke) || !stroke->Remove())
+      return nullptr;
+  }
+  picture->SetRect(drawing.shape.BoundRect(), zqPathBoth);
+  picture->SetOutline(drawing.shape, zqPathBoth);
+  return picture;
 }

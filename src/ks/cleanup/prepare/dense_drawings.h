@@ -4,6 +4,7 @@
 #include "foundation/complex.h"
 
 class zqCSO;
+class zqImage;
 struct zqRect;
 
 /// Strokes that lie close together, as those of a chart or a map do, in the order in which they are painted.
@@ -14,3 +15,6 @@ struct zqDenseDrawing {
 
 /// For pages with too many strokes to look at each: the time hardly grows with their number.
 std::vector<zqDenseDrawing> FindDenseDrawings(const std::vector<zqCSO*>& strokes, const zqRect& page);
+
+/// An image of all strokes, which take its place before the page is written. Null when memory has run out.
+zqImage* MakePicture(const zqDenseDrawing& drawing);

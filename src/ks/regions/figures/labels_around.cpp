@@ -20,6 +20,7 @@
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/results/figure_lines.h"
 #include "model/clip.h"
+#include "model/image.h"
 #include "model/text_run.h"
 
 namespace {
@@ -129,7 +130,7 @@ class Drawing {
       known = m_drawn;
       for (const int32_t i : places.Near(Inflated(m_drawn, 3 * m_page.maxLineSize))) {
         const Label& label = labels[static_cast<size_t>(i)];
-        if (RectsOverlap(label.rect, Inflated(m_drawn, kFarthest * label.size / 2)))
+        if (RectsOverlap(label.rect, Inflated(m_drawn, kFarthest * label.size / 2)) && !IsOfOther(label))
           m_labels.emplace(i, &label);
       }
       RemoveHeadings();
@@ -253,6 +254,15 @@ class Drawing {
   const std::vector<zqGraphicElem*>& Parts() const { return m_parts; }
 
  private:
+  /// Charts that are set in type stand side by side. Each has the labels on it, and then those near it.
+  bool IsOfOther(const Label& label) const {
+    return zqIsSetInType(*m_parts.front()->cso) &&
+           (m_page.lines[static_cast<size_t>(label.line)].figureNumb >= 0 ||
+            m_index.AnyNear(label.rect, [&](const zqGraphicElem& other) {
+              return zqIsSetInType(*other.cso) && &other != m_parts.front() &&
+                     StandsOn(label.rect, other.rect);
+            }));
+  }
   /// Filled shapes that meet in one point, and are no boxes.
   bool IsPie() const {
     constexpr int32_t kFewestSlices = 3;
@@ -261,7 +271,7 @@ class Drawing {
     const auto add = [&](const zqGraphicElem* part) {
       if (!part->filled || IsBox(*part)) return;
       meeting.ClipTo(Inflated(part->cso->m_visRect, 1));
-      ++slices;
+      slices += zqIsSetInType(*part->cso) ? kFewestSlices : 1;
     };
     for (const zqGraphicElem* part : m_parts) {
       add(part);

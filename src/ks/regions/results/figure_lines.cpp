@@ -9,15 +9,13 @@
 #include "ks/common/texts.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "model/image.h"
-#include "model/obj_list.h"
 
 namespace {
 
 /// Strokes that are too many to look at each, such as those of a map, and are held as one image.
 bool AreStrokes(const zqCSO& object) {
-  if (!object.IsOfType(zqTypeImage)) return false;
-  const auto* const pieces = static_cast<const zqImage&>(object).m_pieces.get();
-  return pieces != nullptr && !pieces->initIterator()++->IsOfType(zqTypeImage);
+  const zqCSO* const held = zqHeldIn(object);
+  return held != nullptr && !held->IsOfType(zqTypeImage);
 }
 
 }  // namespace
@@ -27,7 +25,7 @@ bool IsPicture(const zqGraphicElem* part) {
 }
 
 bool IsWholePicture(const zqGraphicElem* part) {
-  return part->csoType == zqTypeImage && IsPicture(part) &&
+  return part->csoType == zqTypeImage && (IsPicture(part) || zqIsSetInType(*part->cso)) &&
          ShorterSide(part->cso->m_visRect) >= zqUnitsPerInch;
 }
 
