@@ -7,6 +7,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/word_count.h"
+#include "ks/common/scripts.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/obj_iter.h"
@@ -93,7 +94,7 @@ bool BeginsWithInitial(std::wstring_view text) {
 }
 
 /// To an address, as "our page at" does.
-bool LeadsOn(std::wstring_view text) {
+bool LeadsToAddress(std::wstring_view text) {
   const size_t blank = text.find_last_of(kBlanks);
   return IsSmallLetter(text[blank == text.npos ? 0 : blank + 1]);
 }
@@ -129,14 +130,19 @@ bool BeginsWithArrow(const zqTextLine& line) {
   return text.length() > 1 && IsPointer(text[0]);
 }
 
-/// As one of the contents is, with dots or a wide gap before its end.
+/// As one of the contents is, with dots or a wide gap before its end. Behind a sentence a justified line has
+/// such a gap, too.
 bool IsEntry(zqTextLine& line) {
+  const auto isBetweenSentences = [](const zqTextRun& before, const zqTextRun& after) {
+    return View(Trimmed(before.m_unicode)).ends_with(L'.') &&
+           std::ranges::any_of(View(after.m_unicode), IsLetter);
+  };
   const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
   const zqTmpStr<char> text = NarrowTextOf(line);
   return HasFiveDots(text) || View(text).find("\xB7 \xB7 \xB7") != std::string_view::npos ||
          std::ranges::adjacent_find(runs, [&](const zqTextRun* a, const zqTextRun* b) {
            const int32_t start = line.Start(&b->m_visRect);
-           return start - int64_t{line.End(&a->m_visRect)} > line.Block() &&
+           return !isBetweenSentences(*a, *b) && start - int64_t{line.End(&a->m_visRect)} > line.Block() &&
                   start - int64_t{line.Start()} > line.Inline() / 2;
          }) != runs.end();
 }
@@ -166,6 +172,36 @@ bool IsAllEquation(std::wstring_view text) {
     if (last - first >= kShortestWord && std::none_of(last, word.end(), IsLetter)) return false;
   }
   return true;
+}
+
+/// Whether the next line may be of another sentence by its look: it is bold, such as the head of a theorem, a
+/// little smaller or further below, as what stands at the foot of a column, or centred as the lines of a
+/// title. In a scan nobody can tell.
+bool IsSetApart(zqTextLine& line, zqTextLine& next) {
+  const auto isBold = [](const zqTextLine& l) {
+    const auto* const run = static_cast<const zqTextRun*>(l.FirstDescendentOfType(zqTypeTextRun));
+    const char* const font = run != nullptr ? run->Font() : nullptr;
+    return font != nullptr && IsBoldName(font);
+  };
+  constexpr float kSameSize = 0.05f;
+  const float size = line.AverageScaleY(), other = next.AverageScaleY();
+  const int64_t further = int64_t{line.Start()} - line.Start(&next.m_visRect),
+                longer = int64_t{line.End(&next.m_visRect)} - line.End(), height = line.Block();
+  return IsRecognised(line) || (isBold(next) && !isBold(line)) ||
+         std::abs(size - other) > kSameSize * std::max(size, other) ||
+         int64_t{next.Before()} - next.After(&line.m_visRect) > height ||
+         (2 * std::abs(further) > height && 2 * std::abs(further - longer) <= height);
+}
+
+/// Whether a line leads on whatever word the next one begins with: after a comma, or "in the". Names and
+/// titles begin with a capital, and often in italics.
+bool LeadsOn(zqTextLine& line, zqTextLine& next) {
+  constexpr std::wstring_view kCommas = L",\u060C";
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = Trimmed(WideTextOf(next));
+  const size_t first = View(nextText).find_first_not_of(kOpening);
+  return text.length() > 0 && first != std::wstring_view::npos && IsLetter(View(nextText)[first]) &&
+         (!BeginsWithLabel(View(nextText)) || BeginsWithInitial(View(nextText))) &&
+         (IsOneOf(*text.LastChar(), kCommas) || EndsWithCommonWord(View(text))) && !IsSetApart(line, next);
 }
 
 /// How far the text reaches, by the lines around this one. A region may hold what stands further out.
@@ -217,7 +253,7 @@ bool SentenceGoesOn(std::wstring_view line, std::wstring_view next) {
   const size_t last = line.find_last_not_of(kClosing), first = next.find_first_not_of(kOpening);
   if (last == line.npos || first == next.npos || (IsOneOf(line[last], kStops) && !EndsCutShort(line)))
     return false;
-  if (BeginsWithLabel(next) || (BeginsWithAddress(next) && !LeadsOn(line))) return false;
+  if (BeginsWithLabel(next) || (BeginsWithAddress(next) && !LeadsToAddress(line))) return false;
   const zqLetterCase begin = CaseOf(next[first]);
   return begin == zqLetterCase::kSmall ||
          (begin == zqLetterCase::kWithoutCase && CaseOf(line[last]) == zqLetterCase::kWithoutCase);
@@ -254,7 +290,7 @@ bool MayGoOn(const zqTextLine& line, const zqTextLine& next) {
 
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
-  if (!StandsBelow(line, next) || !SentenceGoesOn(View(text), View(nextText)) ||
+  if (!StandsBelow(line, next) || !(SentenceGoesOn(View(text), View(nextText)) || LeadsOn(line, next)) ||
       (IsEquation(text) && IsEquation(nextText)))
     return false;
   const bool isBroken =

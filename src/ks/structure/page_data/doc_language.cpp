@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "ks/common/scripts.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/words/language.h"
-#include "ks/text/words/scripts.h"
 #include "model/paragraph.h"
 #include "run/session.h"
 

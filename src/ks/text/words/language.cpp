@@ -4,10 +4,10 @@
 #include <span>
 
 #include "foundation/letter_case.h"
+#include "ks/common/scripts.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
-#include "ks/text/words/scripts.h"
 #include "model/container.h"
 #include "model/text_line.h"
 #include "run/session.h"

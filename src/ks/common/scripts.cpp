@@ -1,4 +1,4 @@
-#include "ks/text/words/scripts.h"
+#include "ks/common/scripts.h"
 
 #include <algorithm>
 #include <array>
@@ -134,6 +134,16 @@ std::string_view LanguageOfCommonWords(std::wstring_view text) {
   const bool isProse =
       known[best] >= kFewest && known[best] - letters[best] >= kFewestLonger && 8 * known[best] >= count;
   return isProse && rivals == 1 ? kCommonWords[best].language : std::string_view();
+}
+
+bool EndsWithCommonWord(std::wstring_view text) {
+  constexpr size_t kShortest = 2;  // one letter may be a variable or a label
+  const size_t blank = text.find_last_of(L" \t\u00A0");
+  const std::wstring_view last = text.substr(blank == text.npos ? 0 : blank + 1);
+  const std::wstring word = L" " + std::wstring(last) + L" ";
+  return last.size() >= kShortest && std::ranges::any_of(kCommonWords, [&](const CommonWords& row) {
+           return row.words.find(word) != word.npos;
+         });
 }
 
 bool IsKnownLanguage(std::string_view code) { return ScriptOfLanguage(code) != zqScript::kNone; }

@@ -30,6 +30,10 @@ inline bool IsOfOneLanguage(zqScript script) { return script <= zqScript::kHangu
 /// too few.
 std::string_view LanguageOfCommonWords(std::wstring_view text);
 
+/// Whether a text ends with one of the commonest words of a language, as "of the" and "in" are. They lead to
+/// others: a sentence that ends with one of them has its full stop.
+bool EndsWithCommonWord(std::wstring_view text);
+
 /// Whether a text in this language, such as "pt-BR", would be known as such by its words or its script.
 bool IsKnownLanguage(std::string_view code);
 /// Whether a language is written in these letters. One that is not known may be.
