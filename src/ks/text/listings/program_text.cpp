@@ -170,11 +170,14 @@ class Page {
     return blocks;
   }
 
-  /// Whether a few lines are the end of a paragraph, such as a long address. To a program leads a colon, a
-  /// space, or an indent.
+  /// Whether a few lines are the end of a paragraph, such as a long address. To a program leads a colon, but
+  /// not that of "http:", a space, or an indent.
   bool IsRestOfParagraph(const Block& block) const {
     const Piece& first = *block.pieces.front();
     const int32_t line = 14 * first.size / 10;
+    const auto leadsToAddress = [](const std::wstring& text) {
+      return text.ends_with(L"http") || text.ends_with(L"https");
+    };
     return std::ranges::any_of(
         m_places.Near({first.baseline - line, first.baseline, block.rect.left, block.rect.right}),
         [&](int32_t i) {
@@ -183,7 +186,7 @@ class Page {
           return !above.IsTyped() && above.baseline < first.baseline - line / 3 &&
                  above.baseline >= first.baseline - line &&
                  std::abs(above.rect.left - first.rect.left) < line / 3 && last != above.text.npos &&
-                 above.text[last] != L':';
+                 (above.text[last] != L':' || leadsToAddress(above.text.substr(0, last)));
         });
   }
 
