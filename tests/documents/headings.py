@@ -215,7 +215,7 @@ def notices():
     """Below a month and a title stand dates in bold, and below another title a text whose last words are bold."""
     dates = " ".join(f"0 -14 Td (June {day}: {who} tells of the boats)'" for day, who in ((4, "Anna"), (11, "Ben"), (18, "Carla"), (25, "Dora")))
     text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
-    return f"BT 14 TL 72 740 Td /B 12 Tf (June 2026) ' 0 -14 Td (Evenings) ' /B 11 Tf {dates} /B 12 Tf 0 -14 Td (Visits) ' /F 11 Tf {text} /B 11 Tf (Dogs are allowed) ' /F 11 Tf 0 -40 Td {text} {text} ET"
+    return f"BT 14 TL 72 740 Td /B 12 Tf (June 2026) ' 0 -14 Td (Evenings) ' /B 11 Tf {dates} /B 12 Tf 0 -14 Td (Visits) ' /F 11 Tf {text} /B 11 Tf (Dogs are allowed) ' /F 11 Tf 0 -40 Td {text} {text} /B 11 Tf 0 -30 Td (SECTION III) ' (Fees and Dues) ' /F 11 Tf 0 -20 Td {text} {text} ET"
 
 
 def under(lines, below):
@@ -427,7 +427,7 @@ def main():
         "a long title among many": (visited, ["May"] * 12),
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
-        "bold dates below each other, and bold words at the end of a text": (noted[:-2], ["June 2026", "Evenings", "Visits"]),
+        "bold dates below each other, and bold words at the end of a text": (noted[:-2], ["June 2026", "Evenings", "Visits", "SECTION III Fees and Dues"]),
         "titles that are only larger, right below others": (researched[1], [title for title in named_in_contents if title not in ("Words", "Signs", "Codes")]),
         "all that their contents name": (researched[0][-len(named_in_contents):], named_in_contents),
         "a title of four lines": (named, [" ".join(lines)]),

@@ -310,14 +310,14 @@ class Filter {
   }
 
   /// The last words of a text, in bold type: they stand as close to it as its lines do, and further from what
-  /// follows. A colon leads on to that.
+  /// follows. A colon leads on to that, and the name below "Section III" heads it.
   bool EndsText(const zqDocStructure& c) const {
     constexpr float kHardlyLarger = 0.4f;  // points
     const zqDocStructure* const heading = PrevEntry(&c);
     const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
     const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
-    if (before == nullptr || after == nullptr || before->m_page != c.m_page || after->m_page != c.m_page ||
-        (heading != nullptr && heading->m_pgData == before) || !c.Id().empty() ||
+    if (before == nullptr || after == nullptr || c.m_number != nullptr || before->m_page != c.m_page ||
+        after->m_page != c.m_page || (heading != nullptr && heading->m_pgData == before) || !c.Id().empty() ||
         m_doc.series.GoesOn(*c.m_pgData) || m_doc.index.IsAboveDiagram(c.m_slot) ||
         c.m_pgData->m_isSetApart || !after->m_isSetApart || *Trimmed(c.m_title).LastChar() == ':' ||
         c.Font().vSize > before->m_font.vSize + kHardlyLarger)
