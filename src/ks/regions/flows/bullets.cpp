@@ -1,6 +1,7 @@
 #include "ks/regions/flows/bullets.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "foundation/list_labels.h"
 #include "foundation/tmpstr.h"
@@ -12,6 +13,7 @@
 #include "ks/regions/graphics/text_relation.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -62,22 +64,24 @@ bool FitsColumn(const zqSegm& bullet, const zqSegm& column) {
   return column.Contains(bullet, kSameWidth) && bullet.Contains(column, kSameWidth);
 }
 
-/// The bullets of one column. They make a list when all stand at the same height of their lines.
+/// The bullets of one column. They make a list when all stand at the same height of their lines, whose frames
+/// may reach further up or down for an index or a sum.
 class BulletColumn {
  public:
   void Add(const zqRegionPage& page, const zqRect& bullet, const zqTxtLn& line) {
-    const int64_t offset = int64_t{CentreAcross(page, line.CombinedFrame())} - CentreAcross(page, bullet);
+    const float baseline = static_cast<zqTextLine*>(line.cso)->BaseLine(false);
+    const float offset = baseline - static_cast<float>(CentreAcross(page, bullet));
     m_lowest = std::min(m_lowest, offset);
     m_highest = std::max(m_highest, offset);
     m_typeSize = std::max(m_typeSize, line.fontHeight);
     ++m_count;
   }
-  bool IsList() const { return m_count >= 2 && m_highest - m_lowest <= m_typeSize / 4; }
+  bool IsList() const { return m_count >= 2 && m_highest - m_lowest <= static_cast<float>(m_typeSize) / 4; }
   int32_t Count() const { return m_count; }
 
  private:
   int32_t m_count = 0;
-  int64_t m_lowest = INT64_MAX, m_highest = INT64_MIN;
+  float m_lowest = std::numeric_limits<float>::max(), m_highest = std::numeric_limits<float>::lowest();
   int32_t m_typeSize = 0;
 };
 

@@ -77,6 +77,17 @@ TEST(GraphicBullets, InAColumnJoinTheirLines) {
   }
 }
 
+TEST(GraphicBullets, StandAtTheBaselineWhateverElseReachesOutOfTheLine) {
+  const auto dot = [](int32_t top) {
+    return At("Image", {top, top + 30, 600, 630}, "@s" + std::to_string(top));
+  };
+  CutPage p(Lines(1000, 1, 800) + "  TextLine\n  " + At("TextRun \"The sum of x\"", {1100, 1180, 800, 2000}) +
+            "  " + At("TextRun \"i\" size=5", {1150, 1290, 2000, 2030}) + Lines(2000, 2) + dot(1025) +
+            dot(1125));
+  for (const char* name : {"s1025", "s1125"}) p.Element(name, zqGrFigure);
+  EXPECT_EQ(DetectGraphBullets(p.page), 2);
+}
+
 TEST(InlineGraphics, ScoreByDistanceRowAndSize) {
   const struct {
     zqRect rect;
