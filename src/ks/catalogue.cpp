@@ -80,6 +80,7 @@
 #include "ks/structure/headings/find_doc_structure.h"
 #include "ks/structure/mirror/mirror_structure.h"
 #include "ks/structure/order/fix_folioset.h"
+#include "ks/structure/order/margin_notes.h"
 #include "ks/structure/order/order_figures.h"
 #include "ks/structure/order/order_regions.h"
 #include "ks/structure/page_data/class_maps.h"
@@ -214,6 +215,7 @@ constexpr zqKSMaker kSources[] = {
     {"Fix Folioset Structure", &zqMakeKS<zqFixFolioset>},
     {"Order Regions", &zqMakeKS<zqOrderRegions>},
     {"Order Figures", &zqMakeKS<zqOrderFigures>},
+    {"Order Margin Notes", &zqMakeKS<zqOrderMarginNotes>},
     {"Store Paragraph Data", &zqMakeKS<zqStoreParagraphData>},
     {"Store Diagram Data", &zqMakeKS<zqStoreDiagramData>},
     {"Store Artifact Data", &zqMakeKS<zqStoreArtifactData>},

@@ -87,8 +87,8 @@ TEST(BuiltInScript, NamesWhatTheCatalogueHas) {
   zqScriptText text;
   ASSERT_TRUE(text.ReadText(whole, true)) << text.Error();
   EXPECT_EQ(text.NumGroups(), 50u);
-  EXPECT_EQ(text.NumSources(), 138u);
-  EXPECT_EQ(text.NumRefs(), 284u);
+  EXPECT_EQ(text.NumSources(), 139u);
+  EXPECT_EQ(text.NumRefs(), 285u);
   EXPECT_EQ(text.Params().size(), 38u);
 }
 
