@@ -99,29 +99,20 @@ bool TypeByNumbers(const Cells& cells) {
   return numbers > others;
 }
 
-/// An empty cell is what most of its neighbours are. Behind a name that has its row alone it is data.
-void CheckEmptyCells(zqTable& table, const Cells& cells, const Neighbours& neighbours) {
+/// An empty cell is a head among nothing but heads, and else data. Whether it may name its row is asked
+/// later.
+void CheckEmptyCells(zqTable& table, const Cells& cells) {
   bool headerRow = false, headerColumn = false;
-  std::set<int32_t> filledRows{0};
-  for (zqTableCell* cell : cells)
-    if (cell->FirstKid() && cell->m_colIndex > 0) filledRows.insert(cell->m_rowIndex);
+  std::map<int32_t, bool> heads;  // by rows that have more than a name: whether they have nothing else
+  for (const zqTableCell* cell : cells) {
+    if (cell->FirstKid() == nullptr) continue;
+    headerRow |= cell->m_header && cell->m_rowIndex == 0;
+    headerColumn |= cell->m_header && cell->m_colIndex == 0;
+    if (cell->m_colIndex > 0) heads.try_emplace(cell->m_rowIndex, true).first->second &= cell->m_header;
+  }
   for (zqTableCell* cell : cells) {
-    if (cell->FirstKid()) {
-      headerRow |= cell->m_header && cell->m_rowIndex == 0;
-      headerColumn |= cell->m_header && cell->m_colIndex == 0;
-      continue;
-    }
-    // The cell itself is empty, so the two bars of a cross over it hold just its neighbours.
-    zqRect upright = SlotsOf(*cell), level = upright;
-    upright.Inflate(0, 1);
-    level.Inflate(1, 0);
-    const auto count = [&](bool header) {
-      const auto counts = [header](const zqTableCell& other) {
-        return other.FirstKid() && other.m_header == header;
-      };
-      return neighbours.Count(upright, counts) + neighbours.Count(level, counts);
-    };
-    SetHeader(*cell, filledRows.contains(cell->m_rowIndex) && count(false) <= count(true));
+    const auto row = heads.find(cell->m_rowIndex);
+    if (cell->FirstKid() == nullptr) SetHeader(*cell, row != heads.end() && row->second);
   }
   table.CalculateCellTypes(headerRow, headerColumn, false);
 }
@@ -478,15 +469,16 @@ void RunSimpleChecks(zqTable& table, const Cells& cells) {
                            true);
 }
 
-/// A word amid the data, such as "none", is data too.
+/// A word amid the data, such as "none", is data too. A blank above tells nothing of the next row.
 void EnsureDataFollowsData(const Cells& cells, const Neighbours& neighbours) {
   const auto isData = [](const zqTableCell& cell) { return !cell.m_header; };
+  const auto isValue = [](const zqTableCell& cell) { return !cell.m_header && cell.FirstKid(); };
   for (zqTableCell* cell : cells) {
     zqRect above = SlotsOf(*cell), before = above;
     if (!cell->m_header || !IsBody(*cell) || above.Area() != 1) continue;
     above.Offset(0, -1);
     before.Offset(-1, 0);
-    if (neighbours.Count(above, isData) + neighbours.Count(before, isData) > 0) SetHeader(*cell, false);
+    if (neighbours.Count(above, isValue) + neighbours.Count(before, isData) > 0) SetHeader(*cell, false);
   }
 }
 
@@ -625,7 +617,7 @@ void Classify(zqTable& table) {
   if (!TypeByNumbers(cells)) {
     RunSimpleChecks(table, cells);
   } else {
-    CheckEmptyCells(table, cells, neighbours);
+    CheckEmptyCells(table, cells);
     // The corner may be called like the names below it.
     const bool standsOut = StandsOut(table, cells) || LeavesCornerEmpty(table, cells),
                amounts = StartsWithAmounts(cells);
