@@ -88,7 +88,7 @@ TEST(BuiltInScript, NamesWhatTheCatalogueHas) {
   ASSERT_TRUE(text.ReadText(whole, true)) << text.Error();
   EXPECT_EQ(text.NumGroups(), 50u);
   EXPECT_EQ(text.NumSources(), 139u);
-  EXPECT_EQ(text.NumRefs(), 285u);
+  EXPECT_EQ(text.NumRefs(), 286u);
   EXPECT_EQ(text.Params().size(), 38u);
 }
 

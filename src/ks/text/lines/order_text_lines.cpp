@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ks/common/object_kinds.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/lines/texts_whole.h"
 #include "model/obj_iter.h"
@@ -48,6 +49,13 @@ void KeepTextsWhole(std::vector<Candidate>& sorted) {
   }
 }
 
+/// Whether a line stands above another, in the same column and upright like it.
+bool StandsAbove(zqCSO& line, zqCSO& other) {
+  return line.Orientation(false) == other.Orientation(false) &&
+         line.After() <= line.Middle(&other.m_visRect) && line.Middle() <= line.Before(&other.m_visRect) &&
+         line.Start() < line.End(&other.m_visRect) && line.Start(&other.m_visRect) < line.End();
+}
+
 }  // namespace
 
 zqOrderTextLines::zqOrderTextLines(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -61,6 +69,7 @@ bool zqOrderTextLines::Initialize(zqCSO*) {
 }
 
 bool zqOrderTextLines::Process(zqCSO* container) {
+  if (container->IsOfType(zqTypeTableCell)) return OrderCell(*container);
   return container->IsOfType(zqTypeParagraph) ? SetBaseLines(container) : OrderTextLines(container);
 }
 
@@ -106,6 +115,16 @@ bool zqOrderTextLines::OrderTextLines(zqCSO* container) {
     while (placed[at]) ++at;
     if (candidate.place != at && !all[at].object->InsertBefore(candidate.object)) return false;
     placed[candidate.place] = true;
+  }
+  return true;
+}
+
+bool zqOrderTextLines::OrderCell(zqCSO& cell) {
+  std::vector<zqCSO*> lines;
+  for (zqCSO* line : zqKids(cell, zqTypeTextLine)) {
+    const auto below = std::ranges::find_if(lines, [&](zqCSO* other) { return StandsAbove(*line, *other); });
+    if (below != lines.end() && !(*below)->InsertBefore(line)) return false;
+    lines.insert(below, line);
   }
   return true;
 }

@@ -1,8 +1,11 @@
 #pragma once
 #include "engine/ks.h"
 
-/// Puts the text lines of a region, a table cell or a paragraph into reading order: row by row, and along the
-/// line within a row. Baselines up to a thirtieth of an inch apart make one row.
+/// Puts the text lines of a region or a paragraph into reading order: row by row, and along the line within a
+/// row. Baselines up to a thirtieth of an inch apart make one row.
+///
+/// The lines of a table cell stay in the order in which they were drawn, which keeps texts whole that stand
+/// beside each other in it. A line that was drawn after one below it is read before that.
 ///
 /// A paragraph also learns how many lines come before it.
 class zqOrderTextLines : public zqKS {
@@ -14,6 +17,7 @@ class zqOrderTextLines : public zqKS {
 
   bool SetBaseLines(zqCSO* paragraph);
   bool OrderTextLines(zqCSO* container);
+  static bool OrderCell(zqCSO& cell);
   /// The baseline that an object is ordered by: that of its first line.
   static int32_t BaseLine(zqCSO* object);
   /// What is moved in an object's place: in forms its field.
