@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "ks/cleanup/ruling_lines/area_text.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
@@ -11,7 +12,7 @@
 #include "ks/common/texts.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
-#include "model/cso.h"
+#include "model/graphic.h"
 
 namespace {
 
@@ -69,7 +70,61 @@ bool IsNextRowOf(zqCSO& page, const zqTblPrototype& grid, const zqRowApart& row)
          zqObjectCache(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable)).In(gap, 50).empty();
 }
 
+/// What may be the line of a chart, and the texts of the page.
+struct ChartsAndTexts {
+  explicit ChartsAndTexts(zqCSO& page) : curves(ObjectsUnder(page, zqTypeGraphic)), texts(LooseTexts(&page)) {
+    std::erase_if(curves, [](zqCSO* drawing) {
+      const auto& path = static_cast<const zqGraphic&>(*drawing);
+      return !path.m_stroked || path.m_filled || path.m_data.empty() || path.m_data.back() == zqPathClose;
+    });
+  }
+  /// One of its lines runs through most of the cell.
+  bool IsChart(const zqRect& cell) const {
+    return std::ranges::any_of(curves, [&](zqCSO* curve) {
+      const zqRect& own = VisibleRectOf(*curve);
+      return cell.Contains(own, 100) && 2 * own.Width() > cell.Width();
+    });
+  }
+  bool IsEmpty(const zqRect& cell) const {
+    return std::ranges::none_of(texts, [&](zqCSO* text) { return cell.Contains(VisibleRectOf(*text), 50); });
+  }
+
+  std::vector<zqCSO*> curves, texts;
+};
+
+/// Whether nothing but charts stands in the columns from the first on, each of them beside several rows.
+bool HoldCharts(const zqTblPrototype& grid, const ChartsAndTexts& page, int32_t first) {
+  bool any = false;
+  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
+    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
+      int32_t rows = 0, cols = 0;
+      zqRect cell;
+      if (!grid.GetCell(row, col, &rows, &cols, nullptr, &cell, 0) || col + cols <= first) continue;
+      const bool chart = page.IsChart(cell);
+      if (col < first || rows < 2 || !(chart || page.IsEmpty(cell))) return false;
+      any = any || chart;
+    }
+  }
+  return any;
+}
+
 }  // namespace
+
+void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
+  const ChartsAndTexts content(page);
+  if (content.curves.empty()) return;
+  int32_t first = 1;
+  while (first < grid.GetNumbOfCols() && !HoldCharts(grid, content, first)) ++first;
+  if (first >= grid.GetNumbOfCols()) return;
+  zqRect table = grid.outerRect;
+  table.right = grid.vertLines.GetSegm(first).end;
+  int32_t horizontal = 0, vertical = 0;
+  grid = zqTblPrototype(table);
+  grid.LoadBeamsIntoTable(&beams, &horizontal, &vertical, false);
+  grid.MakeTableFromBeamList(&table);
+  // The charts have frames of their own, which may touch the rule before them.
+  grid.outerRect.right = grid.innerRect.right;
+}
 
 zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid) {
   constexpr int32_t kRoom = 8;  // units beside the text

@@ -8,7 +8,10 @@ class zqCSO;
 class zqList;
 class zqTblPrototype;
 
-// What belongs to a table beyond the lines of its grid.
+// What belongs to a table beyond the lines of its grid, and what does not within them.
+
+/// Takes out the last columns of the grid if charts stand there beside the rows, in one frame with them.
+void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid);
 
 /// Makes the names that stand beside the rows the first column of a grid which rules the values alone, as
 /// spreadsheets are often printed. Answers their column, as far as it has names; unset when there is none.

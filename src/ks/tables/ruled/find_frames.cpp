@@ -142,6 +142,7 @@ int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params
 int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   constexpr uint16_t kSureEnough = 75, kAmidText = 48;  // confidence
   if (!m_pageRect.Contains(grid->innerRect, 100)) return zqStatusOK;
+  if (m_start.tagging) LeaveOutCharts(m_page, m_beams, *grid);
   const zqTblStructParams params = Rate(*grid);
   uint16_t& confidence = grid->confidence;
   if (confidence < kSureEnough) confidence = RaisedBy(Compatibility(*grid), confidence);
