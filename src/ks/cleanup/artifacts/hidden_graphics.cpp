@@ -52,6 +52,36 @@ bool AllPaintTheirOutlines(const zqObjList<zqCSO>& parts) {
   return true;
 }
 
+/// What may hide an object.
+std::vector<zqCSO*> CoversOf(const zqCSO& object) {
+  // Of a picture made of many strokes, some may be painted on what hides the others.
+  if (object.IsOfType(zqTypeImage) && static_cast<const zqImage&>(object).m_pieces != nullptr) return {};
+  std::vector<zqCSO*> covers = zqPartners(object, zqUpperPartners, true);
+  // Another layer can be switched off.
+  std::erase_if(covers,
+                [&](const zqCSO* cover) { return cover->m_ocId != 0 && cover->m_ocId != object.m_ocId; });
+  return covers;
+}
+
+/// A picture ends where a bar over its edge begins: what stands on the bar is no part of it. One picture over
+/// another makes one of both.
+void CutToWhatIsSeen(zqCSO& picture, const zqRect& sheet) {
+  if (!picture.IsOfType(zqAnyPicture)) return;
+  zqRect whole = picture.m_visRect;
+  whole.ClipTo(sheet);
+  zqComplex seen;
+  seen.Set(whole);
+  for (const zqCSO* cover : CoversOf(picture)) {
+    // What lies within the picture leaves its edges.
+    if (cover->IsOfType(zqAnyPath) && !whole.Contains(cover->m_visRect, 100) && PaintsItsOutline(*cover))
+      seen -= cover->VisOutline().GetComplex();
+  }
+  const zqRect place = seen.BoundRect();
+  if (!place.IsValid() || place == whole) return;
+  picture.SetRect(place, zqPathVisible);
+  picture.SetOutline(picture.VisOutline().GetComplex().Inside(place), zqPathVisible);
+}
+
 }  // namespace
 
 // --- Invisible
@@ -137,7 +167,11 @@ bool zqRmvCoveredGraphics::Process(zqCSO* page) {
     if (!RemoveByGrid(*page, retain, artifact)) return false;
   } else {
     for (zqCSO* object : zqCollect(*page, kPainted, zqTypeArtifact)) {
-      if (IsCoveredByPartners(*object) && !RemoveKidFromPage(retain, artifact, page, object)) return false;
+      if (!IsCoveredByPartners(*object)) {
+        CutToWhatIsSeen(*object, page->m_visRect);
+      } else if (!RemoveKidFromPage(retain, artifact, page, object)) {
+        return false;
+      }
     }
   }
   if (artifact != nullptr) artifact->CalculateRect(false);
@@ -145,12 +179,7 @@ bool zqRmvCoveredGraphics::Process(zqCSO* page) {
 }
 
 bool zqRmvCoveredGraphics::IsCoveredByPartners(zqCSO& object) {
-  // Of a picture made of many strokes, some may be painted on what hides the others.
-  if (object.IsOfType(zqTypeImage) && static_cast<const zqImage&>(object).m_pieces != nullptr) return false;
-  std::vector<zqCSO*> covers = zqPartners(object, zqUpperPartners, true);
-  // Another layer can be switched off.
-  std::erase_if(covers,
-                [&](const zqCSO* cover) { return cover->m_ocId != 0 && cover->m_ocId != object.m_ocId; });
+  const std::vector<zqCSO*> covers = CoversOf(object);
   zqOutline ofText;
   const zqOutline* const outline = covers.empty() ? nullptr : GetEffectiveOutline(&object, ofText);
   if (outline == nullptr || outline->IsEmpty()) return false;

@@ -25,7 +25,8 @@ class zqRmvWhiteGraphics : public zqRemoveGraphics {
   bool RemoveByGrid(zqCSO& page, bool retain, zqArtifact*& artifact);
 };
 
-/// "Remove Covered Graphics": what opaque objects, painted later, hide completely.
+/// "Remove Covered Graphics": what opaque objects, painted later, hide completely. Of a picture they hide in
+/// part, the rest stays.
 class zqRmvCoveredGraphics : public zqRemoveGraphics {
  public:
   zqRmvCoveredGraphics(uint32_t onMask, uint32_t exceptMask);
