@@ -156,6 +156,16 @@ FILLED_WITH_PIXELS = "0.8 g\n" + "".join(f"q 468 0 0 12 72 {579 - 12 * i} cm {PI
 CONTENTS = (FILL.format("380 500 170 200 re") + "0.3 g 380 680 170 20 re f 1 g\n" + text(107, "line one", 390) + "0 g\n"
             + "".join(text(136 + 15 * i, "line two", 390) for i in range(4)) + lines(320, 10))
 
+def framed_pie(middle):
+    """With a title, a name on each slice, and room between these."""
+    foot = 792 - middle
+    slices = "".join(f"0.{shade} g {300 + x} {foot + y} m {300 + 5 * x - 4 * y} {foot + 5 * y + 4 * x} l "
+                     f"{300 + 5 * x + 4 * y} {foot + 5 * y - 4 * x} l f\n" for shade, x, y in ((6, 10, 0), (7, 0, 10), (8, -10, 0), (9, 0, -10)))
+    names = "".join(text(middle + y, "name", x) for x, y in ((290, 40), (325, 0), (290, -35), (255, 0)))
+    frame = f"0.5 G 150 {foot - 60} 300 150 re S\n"
+    return f"{frame}{slices}0 g\nBT /F 14 Tf 180 {foot + 70} Td (The harbour in summer) Tj ET\n{names}{frame}"
+
+
 # Set in a font of slices, which lie over each other. Were what they say heard, the bracket would end the figure.
 SLICES_OF_A_FONT = "BT /Z 110 Tf {} 337 Td (O) Tj " + "".join(f"0.{shade} g (]line) Tj " for shade in range(3, 8)) + "ET 1 g\n"
 PIES_OF_A_FONT = "".join(SLICES_OF_A_FONT.format(x) + "".join(
@@ -164,6 +174,7 @@ PIES_OF_A_FONT = "".join(SLICES_OF_A_FONT.format(x) + "".join(
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
 # decoration.
 PAGES = {
+    "pies_in_frames": (document(lines(84, 4) + framed_pie(240) + framed_pie(410) + lines(500, 16)), "4 F caption F 16", 0),
     "pies_of_a_font": (document(in_gap(PIES_OF_A_FONT)), "16 F F 16", 0),
     "chart": (document(in_gap(BARS)), "16 F 16", 0),
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),

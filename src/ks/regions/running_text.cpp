@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <numeric>
 #include <set>
 #include <string>
 #include <vector>
@@ -12,6 +11,7 @@
 #include "foundation/word_count.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/groups.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/regions/candidates.h"
@@ -20,21 +20,6 @@
 #include "model/cso.h"
 
 namespace {
-
-/// Numbers that belong together; each group goes by one of them.
-class Groups {
- public:
-  explicit Groups(size_t count) : m_parent(count) { std::iota(m_parent.begin(), m_parent.end(), 0); }
-  int32_t Of(int32_t i) {
-    while (Parent(i) != i) i = Parent(i) = Parent(Parent(i));
-    return i;
-  }
-  void Join(int32_t a, int32_t b) { Parent(Of(a)) = Of(b); }
-
- private:
-  int32_t& Parent(int32_t i) { return m_parent[static_cast<size_t>(i)]; }
-  std::vector<int32_t> m_parent;
-};
 
 /// What stands on one baseline with no more than spaces between. Wide spaces and formulas cut a line of text
 /// into several records.
@@ -150,7 +135,7 @@ std::wstring TextOf(const zqRegionPage& page, const Row& row) {
 
 std::vector<Row> FindRows(const zqRegionPage& page, const Capitals& capitals) {
   const auto isInRow = [&](const zqTxtLn& line) { return IsText(line) && !capitals.contains(line.index); };
-  Groups groups(page.lines.size());
+  zqGroups groups(page.lines.size());
   for (const zqTxtLn& line : page.lines) {
     if (!isInRow(line)) continue;
     const zqAxes axes = AxesOf(line);
@@ -213,14 +198,14 @@ Step NextRows(const std::vector<Row>& rows, const zqRectIndex& places, const Row
 }
 
 /// Joins the rows of a paragraph. Those that stand further apart must do so before and after as well.
-Groups FindBlocks(const std::vector<Row>& rows, const zqRectIndex& places) {
+zqGroups FindBlocks(const std::vector<Row>& rows, const zqRectIndex& places) {
   std::vector<Step> steps;
   std::vector<int32_t> before(rows.size());  // the distance from the row before
   for (const Row& row : rows) {
     const Step& step = steps.emplace_back(NextRows(rows, places, row));
     for (int32_t i : step.to) before[static_cast<size_t>(i)] = step.distance;
   }
-  Groups blocks(rows.size());
+  zqGroups blocks(rows.size());
   for (size_t i = 0; i < rows.size(); ++i) {
     const int32_t distance = steps[i].distance, size = rows[i].typeSize;
     const auto isRegular = [&](int32_t other) {
@@ -237,7 +222,8 @@ Groups FindBlocks(const std::vector<Row>& rows, const zqRectIndex& places) {
 }
 
 /// The row of its block that a row is the rest of, when a wide blank of justified text parts them; else -1.
-int32_t RowBeforeBlank(const std::vector<Row>& rows, const zqRectIndex& places, Groups& blocks, size_t row) {
+int32_t RowBeforeBlank(const std::vector<Row>& rows, const zqRectIndex& places, zqGroups& blocks,
+                       size_t row) {
   constexpr int32_t kWidestBlank = 3;  // times the type size
   const Row& own = rows[row];
   const zqSegm column = own.axes.Column(own.rect);
@@ -267,10 +253,10 @@ void MarkRunningText(zqRegionPage& page) {
   const std::vector<Row> rows = FindRows(page, capitals);
   zqRectIndex places;
   for (size_t i = 0; i < rows.size(); ++i) places.Add(static_cast<int32_t>(i), rows[i].rect);
-  Groups groups = FindBlocks(rows, places);
+  zqGroups groups = FindBlocks(rows, places);
   std::map<int32_t, Block> blocks;
   const auto blockOf = [&](size_t row) -> Block& { return blocks[groups.Of(static_cast<int32_t>(row))]; };
-  Groups printed(rows.size());  // rows without their wide blanks
+  zqGroups printed(rows.size());  // rows without their wide blanks
   std::vector<bool> torn(rows.size());
   for (size_t i = 0; i < rows.size(); ++i) {
     const int32_t before = RowBeforeBlank(rows, places, groups, i);

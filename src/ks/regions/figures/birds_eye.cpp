@@ -51,8 +51,9 @@ bool ExtendFiguresToThisRect(zqRegionPage& page, const zqRect& rect, int32_t& co
       others.push_back(&element);
     }
   }
+  const auto isFramed = [&](auto* e) { return IsWholePicture(e) || (!e->hasLabels && IsWhole(page, *e)); };
   if (target == nullptr || CountRunningRows(page, rect) > kLongestCaption ||
-      std::ranges::count_if(others, IsWholePicture) + IsWholePicture(target) > 1)
+      std::ranges::count_if(others, isFramed) + isFramed(target) > 1)
     return false;
 
   const zqOutline oldOutline = std::exchange(target->outline, zqOutline(rect));

@@ -193,8 +193,7 @@ class Merger {
         m_page.avgLineSize >= 1
             ? int64_t{kLinesOfGap} * m_page.avgLineSize
             : (int64_t{pair.ra.Height()} + pair.ra.Width() + pair.rb.Height() + pair.rb.Width()) / 4;
-    if ((pair.VerticalGap() > widestGap && a.cso != b.cso) || (a.hasLabels && b.hasLabels) ||
-        (IsWholePicture(&a) && IsWholePicture(&b)))
+    if ((pair.VerticalGap() > widestGap && a.cso != b.cso) || (IsWhole(m_page, a) && IsWhole(m_page, b)))
       return false;
     if (a.columnNumber >= 0 && b.columnNumber >= 0 && a.columnNumber != b.columnNumber) return false;
     // What stands in a line of text, such as a formula, is no part of what lies above it or below.

@@ -8,6 +8,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/regions/figures/figure_tools.h"
+#include "ks/regions/graphics/text_relation.h"
 #include "model/image.h"
 
 namespace {
@@ -27,6 +28,21 @@ bool IsPicture(const zqGraphicElem* part) {
 bool IsWholePicture(const zqGraphicElem* part) {
   return part->csoType == zqTypeImage && (IsPicture(part) || zqIsSetInType(*part->cso)) &&
          ShorterSide(part->cso->m_visRect) >= zqUnitsPerInch;
+}
+
+bool IsWhole(const zqRegionPage& page, const zqGraphicElem& figure) {
+  const zqRect drawn = DrawnPartOf(figure);
+  const auto goesRound = [&](const zqGraphicElem* part) { return StandsOn(drawn, part->cso->m_visRect); };
+  const auto isFrame = [&](const zqGraphicElem* part) { return goesRound(part) && IsBox(*part); };
+  const auto isShape = [&](auto* p) { return !p->cso->IsOfType(zqAnyRule) && !goesRound(p) && !IsBox(*p); };
+  const zqRect near = Inflated(drawn, page.avgLineSize);
+  const auto isOutside = [&](const zqTxtLn& line) {
+    return RectsOverlap(line.cso->m_visRect, near) && !StandsOn(line.cso->m_visRect, drawn);
+  };
+  if (figure.hasLabels || IsWholePicture(&figure)) return true;
+  return ShorterSide(drawn) >= zqUnitsPerInch && std::ranges::any_of(figure.components, isShape) &&
+         (isFrame(&figure) || std::ranges::any_of(figure.components, isFrame)) &&
+         !AnyLineNear(page, near, isOutside);
 }
 
 ptrdiff_t WordsIn(const zqTxtLn& line) { return CountWords(View(WideTextOf(*line.cso))); }

@@ -84,7 +84,9 @@ struct Paragraph {
     const zqRect &last = lines.back()->cso->m_visRect, &next = line.cso->m_visRect;
     const int32_t beside = GapBetween(axes.Column(last), axes.Column(next));
     const int32_t below = GapBetween(axes.Flow(last), axes.Flow(next));
-    return (beside <= 0 && below < line.fontHeight && IsAligned(axes.Column(last), axes.Column(next))) ||
+    const bool isTitle = 2 * lines.back()->fontHeight > 3 * line.fontHeight,
+               isBelow = below < line.fontHeight;
+    return (!isTitle && beside <= 0 && isBelow && IsAligned(axes.Column(last), axes.Column(next))) ||
            (below < 0 && 2 * beside < line.fontHeight);
   }
   /// The lines of a paragraph share an edge or their middle, but for an indent. Those of a legend stand
@@ -251,8 +253,8 @@ class Parts {
       m_rules.push_back(place);
     } else if (IsOneShape(*part->cso) && (whole || IsUnderText(*part) || IsTile(*part->cso))) {
       m_grounds.push_back(place);
-      m_boxes &= part->cso->IsOfType(zqTypeRect);
-      m_together |= whole || StandsOn(m_text, place);
+      m_boxes &= whole || part->cso->IsOfType(zqTypeRect);
+      m_together |= !whole && StandsOn(m_text, place);
     } else {
       (IsBox(*part) ? m_frames : strokes).push_back(place);
     }
@@ -324,8 +326,8 @@ class Parts {
     });
   }
 
-  /// Whether shapes touch that are no boxes, as those of a pie. Badges and cards stand side by side with room
-  /// between, or one round others.
+  /// Whether shapes touch that are no boxes, as those of a pie, be it in a frame. Badges and cards stand side
+  /// by side with room between, or one round others.
   bool AreSlices() const {
     if (m_boxes || m_together) return false;
     for (const zqRect& a : m_grounds) {
