@@ -160,6 +160,17 @@ std::vector<zqCSO*> PicturesWithGround(zqCSO& page) {
   return found;
 }
 
+/// Whether a scanner has told a photo or drawing from the page and put it over its picture, which shows the
+/// text.
+bool IsPictureOnScan(const zqCSO& object, const std::vector<zqCSO*>& drawn, const Places& text) {
+  const zqRect& place = object.m_visRect;
+  return object.IsOfType(zqTypeImage) && ShorterSide(place) >= zqUnitsPerInch && !text.Touch(place) &&
+         std::ranges::any_of(drawn, [&](const zqCSO* scan) {
+           return scan != &object && scan->IsOfType(zqTypeImage) && scan->m_visRect.Contains(place, 100) &&
+                  text.Touch(scan->m_visRect) && scan->SerialNumberCompare(object) < 0;
+         });
+}
+
 /// Letters that were drawn as shapes, below the hidden text that says what they are.
 std::vector<zqCSO*> DrawnLetters(zqCSO& page, const std::vector<zqTextRun*>& text) {
   std::vector<zqCSO*> found = DrawingsOf(page);
@@ -242,8 +253,9 @@ bool zqRemoveStruct::ReadBehind(const std::vector<zqCSO*>& picture, const std::v
   if (background == nullptr) return false;
   background->m_edges = kAllEdges;
   SetConfidence(*background, 100);
+  const Places read(text);
   for (zqCSO* part : picture) {
-    if (!background->Append(part)) return false;
+    if (!IsPictureOnScan(*part, picture, read) && !background->Append(part)) return false;
   }
   background->CalculateBounds(false, zqDefaultShift);
   return true;
