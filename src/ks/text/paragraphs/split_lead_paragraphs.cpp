@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/histogram.h"
@@ -94,6 +95,19 @@ bool BeginAlike(const zqTextLine& line, const zqTextLine& next) {
   };
   const std::wstring word = firstWord(line);
   return word.size() >= kShortest && !IsSmallLetter(word[0]) && word == firstWord(next);
+}
+
+/// Whether two lines begin two texts, by the same two words or the same name in capitals, such as that of
+/// standards. Lines of verse often have one word in common.
+bool BeginTextsAlike(const zqTextLine& line, const zqTextLine& next) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), other = Trimmed(WideTextOf(next));
+  const auto wordsOf = [](std::wstring_view of) {
+    const size_t first = std::min(of.find(L' '), of.size());
+    return std::pair(of.substr(0, first), of.substr(0, of.find(L' ', first + 1)));
+  };
+  const auto [word, words] = wordsOf(View(text));
+  return BeginAlike(line, next) &&
+         (std::ranges::none_of(word, IsSmallLetter) || words == wordsOf(View(other)).second);
 }
 
 /// Whether texts that stand further apart than their lines begin alike: so do the entries of a list.
@@ -308,7 +322,8 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     const int64_t allowed = otherFont ? kOtherFont : kSameText;
     const bool isClose =
         100 * distance <= allowed * usual || (100 * distance <= kSameText * usual && MayGoOnFromAbove(*line));
-    const bool beginsEntry = (!entries.empty() && entries[i]) || m_counted.BeginsWith(*lines[i - 1], *line);
+    const bool beginsEntry = (!entries.empty() && entries[i]) || m_counted.BeginsWith(*lines[i - 1], *line) ||
+                             (BeginTextsAlike(*lines[cut], *line) && EndsEarly(*lines[i - 1], *line));
     if (!beginsEntry && isClose && !isBetweenEntries(i, distance) && !isBelowTitle(i)) continue;
     // A formula moves the lines of a sentence apart.
     if (!beginsEntry && SentenceGoesOn(*lines[i - 1], *line)) continue;
