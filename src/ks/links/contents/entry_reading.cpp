@@ -1,7 +1,9 @@
 #include "ks/links/contents/entry_reading.h"
 
+#include <algorithm>
 #include <cstdlib>
 
+#include "foundation/win_ansi.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -107,6 +109,22 @@ Font GetFontInfo(zqTextLine& line, const zqTmpStr<T>& id, const zqTmpStr<T>& tit
   return Font(FirstRunOf(line));
 }
 
+/// The words that a row of dots leads to, as those that name another book; else none.
+Text BehindLeader(const Text& row) {
+  constexpr std::ptrdiff_t kFewestDots = 6;
+  const Text text = Trimmed(row);
+  const std::string_view all = View(text);
+  const auto isSign = [](char c) { return IsOneOf(c, zqLeaderSigns); };
+  for (auto end = all.rbegin(); end != all.rend();) {
+    end = std::find_if(end, all.rend(), isSign);
+    const auto begin = std::find_if_not(end, all.rend(), isSign);
+    if (begin - end - std::count(end, begin, ' ') >= kFewestDots)
+      return Part(text, static_cast<int32_t>(all.rend() - end));
+    end = begin;
+  }
+  return {};
+}
+
 /// Goes through the rows once, and remembers the last one that had a page number.
 class Reader {
  public:
@@ -153,7 +171,9 @@ class Reader {
     int16_t pattern = zqPatternNone;
     if (!Util::IsPageNumber(word, pattern)) {
       m_lastOtherWord = word;
-      if (last) AddEntryWithoutNumber(word);
+      if (!last) return;
+      const Text place = m_page.farEastPage ? Text() : BehindLeader(Row().text);
+      IsEmpty(place) ? AddEntryWithoutNumber(word) : AddEntry(place);
       return;
     }
     if (Contains(word, ",") && CheckNextWords(m_words, k) && !IsDate(m_words, k)) ++m_commaLists;
@@ -211,6 +231,15 @@ class Reader {
       EncloseUpperTextRects(m_page, m_row, m_previous->row, entry.m_rect);
     m_page.tocEntries.push_back(entry);
     m_previous = Number{m_row, pattern, number.length()};
+  }
+
+  /// One that leads to no page of this document.
+  void AddEntry(const Text& place) {
+    zqTocStructure entry = NewEntry(kWithNumber);
+    entry.m_pageText = place;
+    ReadIdentifier(entry, place);
+    ReadTitle(entry, place, place);
+    m_page.tocEntries.push_back(entry);
   }
 
   void AddEntryWithoutNumber(const Text& lastWord) {
