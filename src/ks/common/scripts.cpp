@@ -5,6 +5,7 @@
 #include <iterator>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "foundation/letter_case.h"
 #include "ks/common/texts.h"
@@ -49,7 +50,7 @@ constexpr CommonWords kCommonWords[] = {
     {"en", L" the of and to in is that for a with are this be on as by "},
     {"de", L" der die und das den ist nicht mit von zu ein eine auf für im des "},
     {"fr", L" le la les de des et est une dans que pour du un au sur en "},
-    {"es", L" el la los de que y en las por con del una se para es un "},
+    {"es", L" el la los de que y en las por con del una se a no un "},
     {"pt", L" de a o que e do da em um uma os com não para no na "},
     {"it", L" di che il la è e per del della un una non con le i in "},
     {"ca", L" el la els de que i en les per amb del una és dels un a "},
@@ -72,15 +73,40 @@ constexpr CommonWords kCommonWords[] = {
     {"mr", L" आणि आहे या व तर हे ते आहेत मध्ये नाही असे की हा एक होते त्या "},
 };
 
-/// None for a language that is not known.
-zqScript ScriptOfLanguage(std::string_view code) {
+/// "pt" of "pt-BR" and "PT".
+std::string WithoutCountry(std::string_view code) {
   std::string language(code.substr(0, code.find('-')));
   for (char& c : language) c = static_cast<char>(SmallLetterOf(static_cast<unsigned char>(c)));
-  const auto* const only = std::ranges::find(kLanguages, language);
-  if (only != std::end(kLanguages)) return static_cast<zqScript>(only - std::begin(kLanguages));
-  const auto* const row = std::ranges::find(kCommonWords, language, &CommonWords::language);
-  return row != std::end(kCommonWords) ? ScriptOf(row->words) : zqScript::kNone;
+  return language;
 }
+
+/// Empty for a language that is not known.
+std::wstring_view CommonWordsOf(std::string_view code) {
+  const auto* const row = std::ranges::find(kCommonWords, WithoutCountry(code), &CommonWords::language);
+  return row != std::end(kCommonWords) ? row->words : std::wstring_view();
+}
+
+/// None for a language that is not known.
+zqScript ScriptOfLanguage(std::string_view code) {
+  const auto* const only = std::ranges::find(kLanguages, WithoutCountry(code));
+  if (only != std::end(kLanguages)) return static_cast<zqScript>(only - std::begin(kLanguages));
+  return ScriptOf(CommonWordsOf(code));
+}
+
+/// In small letters, each between blanks as in kCommonWords; numbers are none.
+std::vector<std::wstring> WordsOf(std::wstring_view text) {
+  constexpr std::wstring_view kBetweenWords = L" \t\u00A0.,;:!?()[]/«»\"„“”…،؛؟।";
+  std::vector<std::wstring> words;
+  for (size_t begin = 0; (begin = text.find_first_not_of(kBetweenWords, begin)) != text.npos;) {
+    const size_t end = std::min(text.find_first_of(kBetweenWords, begin), text.size());
+    std::wstring word = L" ";
+    for (const wchar_t c : text.substr(begin, end - begin)) word += SmallLetterOf(c);
+    begin = end;
+    if (std::ranges::any_of(word, IsLetter)) words.push_back(word + L' ');
+  }
+  return words;
+}
+bool IsLetterAlone(const std::wstring& word) { return word.size() == 3; }
 
 }  // namespace
 
@@ -107,22 +133,14 @@ zqScript ScriptOf(std::wstring_view text) {
 std::string_view LanguageOfScript(zqScript script) { return kLanguages[static_cast<size_t>(script)]; }
 
 std::string_view LanguageOfCommonWords(std::wstring_view text) {
-  constexpr std::wstring_view kBetweenWords = L" \t\u00A0.,;:!?()[]/«»\"„“”…،؛؟।";
   std::array<int32_t, std::size(kCommonWords)> known{}, letters{};
-  int32_t count = 0;
-  for (size_t begin = 0; (begin = text.find_first_not_of(kBetweenWords, begin)) != text.npos;) {
-    const size_t end = std::min(text.find_first_of(kBetweenWords, begin), text.size());
-    const bool isLetter = end - begin == 1;
-    std::wstring word = L" ";
-    for (const wchar_t c : text.substr(begin, end - begin)) word += SmallLetterOf(c);
-    word += L' ';
-    begin = end;
-    if (std::ranges::none_of(word, IsLetter)) continue;
-    ++count;
+  const std::vector<std::wstring> words = WordsOf(text);
+  const auto count = static_cast<int32_t>(words.size());
+  for (const std::wstring& word : words) {
     for (size_t i = 0; i < known.size(); ++i) {
       if (kCommonWords[i].words.find(word) == word.npos) continue;
       ++known[i];
-      letters[i] += isLetter;
+      letters[i] += IsLetterAlone(word);
     }
   }
   // In prose every third to eighth word is one of them. Of languages that share some the next has fewer.
@@ -134,6 +152,23 @@ std::string_view LanguageOfCommonWords(std::wstring_view text) {
   const bool isProse =
       known[best] >= kFewest && known[best] - letters[best] >= kFewestLonger && 8 * known[best] >= count;
   return isProse && rivals == 1 ? kCommonWords[best].language : std::string_view();
+}
+
+bool IsChangeOfLanguage(std::wstring_view text, std::string_view language, std::string_view around) {
+  if (!IsWrittenIn(around, ScriptOf(text))) return true;
+  const std::wstring_view own = CommonWordsOf(language), others = CommonWordsOf(around);
+  int32_t forOwn = 0, forOthers = 0;
+  const std::vector<std::wstring> words = WordsOf(text);
+  for (const std::wstring& word : words) {
+    const bool isOwn = own.find(word) != own.npos, isOther = others.find(word) != others.npos;
+    forOwn += isOwn && !isOther && !IsLetterAlone(word);
+    forOthers += isOther && !isOwn;
+  }
+  // Names and titles may have none. A dictionary that knows a few long words is right, and else it is chance.
+  constexpr size_t kLongWord = 4 + 2;  // letters and blanks
+  constexpr ptrdiff_t kFewest = 3;
+  const auto isLong = [](const std::wstring& word) { return word.size() >= kLongWord; };
+  return forOwn > forOthers || (forOthers == 0 && std::ranges::count_if(words, isLong) >= kFewest);
 }
 
 bool EndsWithCommonWord(std::wstring_view text) {

@@ -30,6 +30,10 @@ inline bool IsOfOneLanguage(zqScript script) { return script <= zqScript::kHangu
 /// too few.
 std::string_view LanguageOfCommonWords(std::wstring_view text);
 
+/// Whether a text that was taken for one language is in it, though the text around it is in another. A short
+/// one that has words of both, or words that are in any dictionary, is in that of the text around it.
+bool IsChangeOfLanguage(std::wstring_view text, std::string_view language, std::string_view around);
+
 /// Whether a text ends with one of the commonest words of a language, as "of the" and "in" are. They lead to
 /// others: a sentence that ends with one of them has its full stop.
 bool EndsWithCommonWord(std::wstring_view text);

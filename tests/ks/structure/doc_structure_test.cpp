@@ -1870,9 +1870,13 @@ INSTANTIATE_TEST_SUITE_P(All, ClassMaps,
                                          ClassCase{{330, 312, 300}, 1, "321CM2 321CM2 300 "}));
 
 TEST_F(DocStructure, TheLanguageOfMostLinesIsTheDocuments) {
-  for (const auto& [language, lines] : {std::pair{"de-DE", 5}, {"en-US", 3}, {"en-US", 4}}) {
-    Add("text", {.lines = lines});
-    Last().SetLangStr(language, false);
+  const struct {
+    const char *text, *language;
+    int lines;
+  } texts[] = {{"Das Amt und der Hafen", "de-DE", 5}, {"text", "en-US", 3}, {"text", "en-US", 4}};
+  for (const auto& text : texts) {
+    Add(text.text, {.lines = text.lines});
+    Last().SetLangStr(text.language, false);
   }
   ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
   EXPECT_STREQ(session->m_doc.m_language, "en-US");
@@ -1926,6 +1930,35 @@ INSTANTIATE_TEST_SUITE_P(Documents, HeardLanguage,
                                                       "ja-JP ja-JP "},
                                          LanguageCase{"", "Годовой отчёт", "", "ВВЕДЕНИЕ", "ru ru "},
                                          // Nobody here would know Estonian text from any other.
-                                         LanguageCase{"et-EE", "text", "en", "EESSÕNA", "en et-EE "}));
+                                         LanguageCase{"et-EE", "The text", "en", "EESSÕNA", "en et-EE "}));
+
+/// A few words are in the dictionary of a neighbour, too, and prove no change of language.
+TEST_F(DocStructure, AShortTextIsInTheLanguageOfTheOthersUnlessItsWordsTellAnother) {
+  Add("Le conseil donne un avis sur les comptes et sur la quote", {.lines = 9});
+  Last().SetLangStr("fr", false);
+  const struct {
+    const char *text, *taken, *expected;
+  } cases[] = {
+      {"Solution", "en", ""},
+      {"Note aux clubs", "en", ""},
+      {"Observation de la population", "en", ""},
+      {"Assemblea de socis", "ca", ""},
+      {"The end of it", "en", "en"},
+      {"Real Estate Company", "en", "en"},
+      {"Годовой отчёт", "ru", "ru"},
+  };
+  for (const auto& c : cases) {
+    Add(c.text, {.lines = 1});
+    Last().SetLangStr(c.taken, false);
+  }
+  ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
+  const zqCSO* paragraph = root->FirstKid();
+  for (const auto& c : cases) {
+    paragraph = paragraph->Next();
+    zqTmpStr<char> own;
+    static_cast<const zqParagraph*>(paragraph)->GetLangStr(own);
+    EXPECT_STREQ(own, c.expected) << c.text;
+  }
+}
 
 }  // namespace

@@ -89,6 +89,8 @@ TEST(Language, IsThatOfTheCommonestWordsWithoutADictionary) {
       {"本會會員若未繳納年費則不得於大會中投票亦不得當選為理事或監事，其他規定由理事會另行公布並送交全體會員"
        "知悉。",
        "zh"},
+      // Neighbours share most of them.
+      {"a) Haga un esquema del problema donde muestre claramente el sistema de referencia a utilizar.", ""},
       // Formulas and code have single letters, and names what they like.
       {"z = a + s v, k o z", ""},
       {"Rua de São Bento, Lisboa", ""},

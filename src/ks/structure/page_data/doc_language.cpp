@@ -109,12 +109,14 @@ bool zqFindDocLanguage::Process(zqCSO* document) {
       if (!part->IsOfType(zqTypeParagraph)) SetLanguage(static_cast<zqContainer&>(*part), spoken);
     }
   }
-  constexpr int64_t kLongText = 3;  // lines; one that is in the language of most text would be known
+  const std::string& around = isMisnamed ? spoken : declared;
   for (const Text& text : texts) {
+    const auto* const record = static_cast<const zqPGData*>(RecordOf(*text.paragraph));
     std::string own = text.language;
-    if (isMisnamed && own.empty()) own = text.lines >= kLongText ? declared : spoken;
-    if (IsSameLanguage(own, isMisnamed && text.paragraph->Parent() != document ? spoken : declared))
-      own.clear();
+    if (own.empty() || (record != nullptr && !IsSameLanguage(own, around) &&
+                        !IsChangeOfLanguage(View(record->m_unicode.Get()), own, around)))
+      own = around;
+    if (IsSameLanguage(own, text.paragraph->Parent() != document ? around : declared)) own.clear();
     zqTmpStr<char> before;
     text.paragraph->GetLangStr(before);
     if (View(before) != own) SetLanguage(*text.paragraph, own);
