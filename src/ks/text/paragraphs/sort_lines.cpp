@@ -238,14 +238,17 @@ bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_
   return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !EndsEarly(previous, line, textEnd);
 }
 
-/// What the words behind the first wide gap of a line begin with, as behind a tab. A formula has none.
-zqTextRun* BehindGap(zqTextLine& line, int32_t heights = 1) {
+/// What begins behind each wide gap of a line, as behind a tab. A formula has no words there, so nothing.
+std::vector<zqTextRun*> BehindGaps(zqTextLine& line, int32_t heights = 1) {
   const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
-  const auto gap = std::ranges::adjacent_find(runs, [&](const zqTextRun* a, const zqTextRun* b) {
-    return line.Start(&b->m_visRect) - int64_t{line.End(&a->m_visRect)} > int64_t{heights} * line.Block();
-  });
-  const auto hasWord = [](const zqTextRun* run) { return HasLongWord(View(run->m_unicode)); };
-  return gap == runs.end() || std::none_of(gap + 1, runs.end(), hasWord) ? nullptr : gap[1];
+  std::vector<zqTextRun*> behind;
+  bool hasWord = false;
+  for (size_t i = 1; i < runs.size(); ++i) {
+    const int64_t gap = line.Start(&runs[i]->m_visRect) - int64_t{line.End(&runs[i - 1]->m_visRect)};
+    if (gap > int64_t{heights} * line.Block()) behind.push_back(runs[i]);
+    hasWord |= !behind.empty() && HasLongWord(View(runs[i]->m_unicode));
+  }
+  return hasWord ? behind : std::vector<zqTextRun*>();
 }
 
 /// One sentence, or texts in a row, with a blank line below is a paragraph, also where all lines stand so far
@@ -254,7 +257,7 @@ bool IsParagraph(zqTextLine& line, zqTextLine& next, const zqTextLine* afterNext
   constexpr int32_t kDouble = 6;       // thirds of the font size
   constexpr int32_t kNoWordSpace = 3;  // heights of the line, also in a justified one
   return SpacingClass(line, next) >= kDouble &&
-         (IsWholeSentence(View(WideTextOf(line))) || BehindGap(line, kNoWordSpace) != nullptr) &&
+         (IsWholeSentence(View(WideTextOf(line))) || !BehindGaps(line, kNoWordSpace).empty()) &&
          (EndsEarly(line, next, textEnd) || afterNext == nullptr ||
           !GoesOnWithSmallLetter(View(WideTextOf(next)), View(WideTextOf(*afterNext))));
 }
@@ -265,20 +268,25 @@ bool BeginsWithName(const zqTextLine& line) {
 }
 
 /// Names with what belongs to them stand below each other: "Place: Town Hall", or "Place" and "Town Hall"
-/// with a gap between. The text behind that begins where that of a neighbour does, or its further lines.
-/// Beside words in the margin it is one that goes on.
+/// with a gap between. The text behind that begins where that of a neighbour does, or its further lines; in
+/// one of several columns a blank may have moved it. Beside words in the margin it is one that goes on.
 bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t textEnd) {
   constexpr int32_t kSameEdge = 3;  // units
   if (next != nullptr && BeginsWithName(line) && BeginsWithName(*next) && EndsEarly(previous, line, textEnd))
     return true;
-  const zqTextRun* const own = BehindGap(line);
-  const auto goesOnAt = [&](zqTextLine& other) {
-    const zqTextRun* const its = BehindGap(other);
-    const int32_t start = its != nullptr ? line.Start(&its->m_visRect) : line.Start(&other.m_visRect);
-    return std::abs(int64_t{line.Start(&own->m_visRect)} - start) <= kSameEdge;
+  const std::vector<zqTextRun*> own = BehindGaps(line);
+  const auto areClose = [&](const zqRect& a, const zqRect& b) {
+    return std::abs(int64_t{line.Start(&a)} - line.Start(&b)) <= kSameEdge;
   };
-  return own != nullptr && (goesOnAt(previous) || (next != nullptr && goesOnAt(*next))) &&
-         !SentenceGoesOn(View(WideTextOf(previous)), View(own->m_unicode));
+  const auto goesOnAt = [&](zqTextLine& other) {
+    const std::vector<zqTextRun*> its = BehindGaps(other);
+    if (its.empty()) return areClose(own.front()->m_visRect, other.m_visRect);
+    for (size_t i = 0; i < std::min(own.size(), its.size()); ++i)
+      if (areClose(own[i]->m_visRect, its[i]->m_visRect)) return true;
+    return false;
+  };
+  return !own.empty() && (goesOnAt(previous) || (next != nullptr && goesOnAt(*next))) &&
+         !SentenceGoesOn(View(WideTextOf(previous)), View(own.front()->m_unicode));
 }
 
 /// "Soup ........ 4.50", or "Name: ........" with another line to fill in below it. The dots may stand apart.
