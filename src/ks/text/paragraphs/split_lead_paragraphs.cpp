@@ -171,7 +171,7 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
 }
 
 /// What a line begins with in bold or typed letters and explains in others.
-enum class Term { kNone, kPlain, kWithColon };
+enum class Term { kNone, kPlain, kWithSign };  // a colon or a dash
 
 bool IsSetOff(const zqTextRun* run) {
   return run->m_fixedPitch || (run->Font() != nullptr && IsBoldName(run->Font()));
@@ -189,9 +189,13 @@ Term TermOf(zqTextLine& line) {
     return !IsSetOff(run) && HasLongWord(View(run->m_unicode));
   });
   if (text == runs.begin() || !isExplained) return Term::kNone;
-  const bool hasColon =
-      View(Trimmed(text[-1]->m_unicode)).ends_with(L':') || View((*text)->m_unicode).starts_with(L':');
-  return hasColon ? Term::kWithColon : Term::kPlain;
+  const zqTmpStr<wchar_t> term = Trimmed(text[-1]->m_unicode), whole = WideTextOf(line);
+  const std::wstring_view all = View(whole);
+  const size_t behind = all.find(View(term)) + View(term).size();
+  const auto isSign = [&](size_t at) {
+    return at < all.size() && (all[at] == L':' || (IsWideDash(all[at]) && IsWideBlank(whole[at + 1])));
+  };
+  return isSign(behind - 1) || isSign(all.find_first_not_of(L' ', behind)) ? Term::kWithSign : Term::kPlain;
 }
 
 /// Whether words are set off behind others: a text that stresses some, and no list of terms.
@@ -219,7 +223,7 @@ bool AreEntriesWithTerms(const std::vector<zqTextLine*>& lines, const std::vecto
 }
 
 /// Adds the lines that begin an entry by the term that they explain, as most do in a list of keys or
-/// commands. Where others begin otherwise, a full line may run into a term, unless both have a colon.
+/// commands. Where others begin otherwise, a full line may run into a term.
 void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries) {
   std::vector<Term> terms;
   for (zqTextLine* line : lines) terms.push_back(TermOf(*line));
@@ -231,11 +235,15 @@ void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries)
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
     if (isList ? !BeginsSetOff(next) : terms[i] == Term::kNone) continue;
-    const bool haveColons = terms[i - 1] == Term::kWithColon && terms[i] == Term::kWithColon;
-    const bool isNew =
-        isList ? !IsSetOff(zqRunsOf(line).back()) : haveColons;  // and no long term that goes on
+    const bool isNew = isList && !IsSetOff(zqRunsOf(line).back());  // and no long term that goes on
     if (isNew || EndsSentence(line) || EndsEarly(line, next)) entries[i] = true;
   }
+}
+
+/// Whether a line begins with a term and its sign, and the one before does, too, or has come to an end.
+bool BeginsWithTerm(zqTextLine& line, zqTextLine& next) {
+  return TermOf(next) == Term::kWithSign &&
+         (TermOf(line) == Term::kWithSign || EndsSentence(line) || EndsEarly(line, next));
 }
 
 }  // namespace
@@ -323,6 +331,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     const bool isClose =
         100 * distance <= allowed * usual || (100 * distance <= kSameText * usual && MayGoOnFromAbove(*line));
     const bool beginsEntry = (!entries.empty() && entries[i]) || m_counted.BeginsWith(*lines[i - 1], *line) ||
+                             BeginsWithTerm(*lines[i - 1], *line) ||
                              (BeginTextsAlike(*lines[cut], *line) && EndsEarly(*lines[i - 1], *line));
     if (!beginsEntry && isClose && !isBetweenEntries(i, distance) && !isBelowTitle(i)) continue;
     // A formula moves the lines of a sentence apart.
