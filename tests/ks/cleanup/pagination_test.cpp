@@ -108,6 +108,18 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"a number with dashes", 2, false, {{0, "- 7 -", true, kFoot}, {1, "- 8 -", true, kFoot}}},
       {"roman numbers", 2, false, {{0, "iv", true, kFoot}, {1, "v", true, kFoot}}},
       {"the number of a single page", 1, false, {{0, "17", true, kFoot}}},
+      {"the number of a single page, called so, right below its text",
+       1,
+       false,
+       {{0, "- Page IV -", true, 6010}}},
+      {"numbers over two columns, which are one text but for the first",
+       4,
+       false,
+       {{0, "1", true, 910},
+        {0, "2", true, 910, 10, 1200},
+        {1, "3 4", true, 910},
+        {2, "5 6", true, 910},
+        {3, "7 8", true, 910}}},
       {"numbers that do not count on", 2, false, {{0, "70", false, kFoot}, {1, "50", false, kFoot}}},
       {"some pages of a book",
        5,
@@ -420,8 +432,9 @@ TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {
     int32_t white;
     float size;
     bool silent;
-  } cases[] = {{20, 10, false}, {60, 10, false}, {60, 6, true}, {300, 10, true}};
-  for (const auto& [white, size, silent] : cases) {
+    bool followsFoot = false;  ///< of one line, which keeps away instead
+  } cases[] = {{20, 10, false}, {60, 10, false}, {60, 6, true}, {300, 10, true}, {300, 10, true, true}};
+  for (const auto& [white, size, silent, followsFoot] : cases) {
     Document document(2);
     std::vector<const zqPGData*> feet;
     for (int32_t page = 0; page < 2; ++page) {
@@ -432,6 +445,7 @@ TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {
           document.Add(page, "Name: Kind: Limits: Unit:", kTop, {top, top + 440, 600, 1500}, size);
       foot.m_lineCount = 4;
       feet.push_back(&foot);
+      if (followsFoot) feet.push_back(&document.Add(page, "Tides", kTop, {top - 90, top - 10, 600, 1500}));
     }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* foot : feet)
@@ -439,13 +453,18 @@ TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {
   }
 }
 
+// But for the number of the sheet, and what is said with it.
 TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
-  Document document(3);
-  for (int32_t page = 0; page < 3; ++page)
-    document.Add(page, "Plate " + std::to_string(page + 1), kTop, {300, 380, 600, 1500});
-  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-  for (uint32_t i = 1; i < document.records->Num(); ++i)
-    EXPECT_EQ(document.records->Get(i)->m_artifactLocation, -1);
+  for (const std::string name : {"Plate ", "Harbour Patent, sheet "}) {
+    Document document(4);
+    for (int32_t page = 0; page < 3; ++page)
+      document.Add(page, name + std::to_string(page + 1), kTop, {300, 380, 600, 1500});
+    document.Add(3, std::string(300, 'a'), kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (uint32_t i = 1; i <= 3; ++i)
+      EXPECT_EQ(zqIsPageLocation(document.records->Get(i)->m_artifactLocation), i > 1 && name != "Plate ")
+          << name << i;
+  }
 }
 
 // A table is no text, but the page is as long as it, and it keeps the rows around it apart.

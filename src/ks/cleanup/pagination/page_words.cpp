@@ -1,9 +1,11 @@
 #include "ks/cleanup/pagination/page_words.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 
 namespace {
@@ -18,11 +20,35 @@ constexpr std::wstring_view kBeforeNumber[] = {
 constexpr std::wstring_view kAfterNumber[] = {L"頁", L"页", L"ページ", L"페이지", L"쪽", L"oldal"};
 constexpr std::wstring_view kBetween = L" .:\u00A0\u3000";
 
-}  // namespace
-
-bool zqNamesPage(std::wstring_view text) {
+std::wstring Lower(std::wstring_view text) {
   std::wstring lower(text);
   std::ranges::transform(lower, lower.begin(), SmallLetterOf);
+  return lower;
+}
+
+}  // namespace
+
+bool zqIsNamedNumber(std::wstring_view text) {
+  std::wstring words;
+  std::ranges::copy_if(Lower(text), std::back_inserter(words),
+                       [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
+  const auto isNumber = [](std::wstring_view rest) {
+    return !rest.empty() && (std::ranges::all_of(rest, IsWideDigit) ||
+                             (rest.find_first_not_of(L"ivxlc") == rest.npos &&
+                              RomanValue(std::string(rest.begin(), rest.end())) != 0));
+  };
+  const std::wstring_view all(words);
+  return std::ranges::any_of(kBeforeNumber,
+                             [&](std::wstring_view word) {
+                               return all.starts_with(word) && isNumber(all.substr(word.size()));
+                             }) ||
+         std::ranges::any_of(kAfterNumber, [&](std::wstring_view word) {
+           return all.ends_with(word) && isNumber(all.substr(0, all.size() - word.size()));
+         });
+}
+
+bool zqNamesPage(std::wstring_view text) {
+  const std::wstring lower = Lower(text);
   const std::wstring_view all(lower);
   const auto stands = [&](std::wstring_view word, bool before) {
     for (size_t at = all.find(word); at != all.npos; at = all.find(word, at + 1)) {

@@ -8,9 +8,11 @@
 #include <unordered_map>
 #include <vector>
 
+#include "ks/cleanup/pagination/page_words.h"
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
 #include "ks/common/line_count.h"
+#include "ks/common/texts.h"
 
 /// A head that changes with the chapter or entry, and the number of a page whose neighbours have none.
 void zqRunningTexts::FindSingles() {
@@ -19,11 +21,11 @@ void zqRunningTexts::FindSingles() {
   std::vector<zqSegm> bodies(m_pages.size(), {INT32_MAX, INT32_MIN});
   for (size_t number = 0; number < m_pages.size(); ++number) {
     Page& page = m_pages[number];
-    std::vector<zqSegm> rows = RowsOf(page);
+    std::vector<zqSegm> rows = RowsOf(page, [](const Text&) { return true; });
     for (const Side side : {kHead, kFoot}) {
       const Edge edge = EdgeOf(page, side, [&](const Text& text) {
-        return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) && KeepsAway(text, rows) &&
-               !IsCaption(text);
+        return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) &&
+               (KeepsAway(text, rows) || StandsForNumber(number, text, side)) && !IsCaption(text);
       });
       std::ranges::reverse(rows);
       if (edge.body != nullptr && side == kHead) bodies[number].start = edge.body->place.start;
@@ -38,6 +40,21 @@ void zqRunningTexts::FindSingles() {
     }
   }
   FindNames(singles, bodies);
+}
+
+/// Whether this is called the number of a page, or stands where the pages around have theirs. The first may
+/// be parted from the next, as over the columns of a patent.
+bool zqRunningTexts::StandsForNumber(size_t around, const Text& text, Side side) const {
+  const auto isLikeIt = [&](const Text& other) {
+    return other.side == side && other.countsOn && other.letters == 0 && AreClose(other.place, text.place);
+  };
+  if (text.letters > 0 || text.numbers.empty())
+    return zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
+  for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
+       ++page) {
+    if (page != around && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return true;
+  }
+  return false;
 }
 
 /// Whether the pages before or after have numbers that are so much ahead of their places in the document. On
@@ -104,8 +121,9 @@ bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
     return ahead == 1 || AreNumbered(page, ahead) ||
            (pages == 1 && std::ranges::count_if(m_pages[page].texts, isNumber) == 1);
   }
-  return text.letters <= kMostLetters &&
-         text.numbers == std::vector{static_cast<int64_t>(page) + 1, static_cast<int64_t>(pages)};
+  return (text.letters <= kMostLetters &&
+          text.numbers == std::vector{static_cast<int64_t>(page) + 1, static_cast<int64_t>(pages)}) ||
+         zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
 }
 
 /// The same for texts that differ in signs only, as "1.2. BUILDING" and "1.2 Building".
@@ -223,7 +241,8 @@ bool zqRunningTexts::MayHead(const Page& page, const Text& text) const {
 }
 
 /// What only a running head says is heard where it stands first. One of the whole document is so only where
-/// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam.
+/// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam. So is
+/// the name on a sheet that says nothing else.
 void zqRunningTexts::KeepFirstNames() {
   std::vector<std::pair<size_t, Text*>> firsts;
   std::unordered_map<size_t, size_t> lastPages;
@@ -236,9 +255,12 @@ void zqRunningTexts::KeepFirstNames() {
           pages >= kFewPages && pages + 1 == m_pages.size() && m_pages.front().letters > 0;
       const bool isOfDocument = 3 * pages >= m_pages.size() && (text.side == kFoot || !IsSetAsHeading(text) ||
                                                                 NamesPage(text) || isOnAllButCover);
-      if (isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
+      const bool isAll = NamesPage(text) && m_pages[number].letters == text.letters &&
+                         m_pages[number].tables.empty() &&
+                         !zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
+      if (!isAll && isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
       // Behind the text of its page the name would come too late.
-      if (text.side == kFoot && text.countsOn) continue;
+      if (!isAll && text.side == kFoot && text.countsOn) continue;
       const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
       if (isFirst || number > last->second + kReach) firsts.emplace_back(number, &text);
       last->second = number;

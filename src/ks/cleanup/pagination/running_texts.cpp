@@ -179,10 +179,10 @@ bool zqRunningTexts::IsSetAsHeading(const Text& text) const {
 }
 
 /// The rows of a page from its head to its foot, as far as the frames of its paragraphs tell. A table is one.
-std::vector<zqSegm> zqRunningTexts::RowsOf(const Page& page) {
+std::vector<zqSegm> zqRunningTexts::RowsOf(const Page& page, const std::function<bool(const Text&)>& counts) {
   std::vector<zqSegm> lines = page.tablePlaces, rows;
   for (const Text& text : page.texts) {
-    if (text.isTurned) continue;
+    if (text.isTurned || !counts(text)) continue;
     const int32_t whole = segm::Length(text.place), count = std::max(LineCount(*text.record), 1);
     const double size = double{text.record->m_font.vSize} * zqUnitsPerInch / zqPointsPerInch;
     const int32_t height = count > 1 ? std::min(whole / count, zqClampCoord(size)) : whole;
@@ -240,9 +240,15 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
     }
   }
 
+  const auto note = [](const Twins& pair) {
+    pair.text->recurs = pair.other->recurs = true;
+    pair.text->countsOn |= pair.countsOn;
+    pair.other->countsOn |= pair.countsOn;
+  };
   size_t shared = 0, sharedWithin = 0;  // letters
   bool pagesCountOn = false;
   for (const Twins& pair : twins) {
+    if (pair.countsOn && zqNamesPage(View(Trimmed(pair.text->record->m_unicode.Get())))) note(pair);
     const bool isWithin = IsWithin(first, *pair.text);
     shared += pair.text->letters;
     if (isWithin) sharedWithin += pair.text->letters;
@@ -264,9 +270,7 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
     const bool isAbove =
         pair.text->place.start < first.tableStart && pair.other->place.start < second.tableStart;
     if (isAll && (pair.text->letters == 0 || !isAbove)) continue;
-    pair.text->recurs = pair.other->recurs = true;
-    pair.text->countsOn |= pair.countsOn;
-    pair.other->countsOn |= pair.countsOn;
+    note(pair);
   }
 }
 
@@ -447,13 +451,16 @@ void zqRunningTexts::FindRecurring() {
     }
   }
   for (Page& page : m_pages) {
-    const std::vector<zqSegm> rows = RowsOf(page);
     for (const Side side : {kHead, kFoot}) {
       // The last rows of a table may be the same on many pages.
+      const auto runsOn = [&](const Text& text) {
+        return IsInBand(page, text, side) && MayRun(page, text, side) && !GoesOn(page, text, side);
+      };
+      const auto isShort = [](const Text& text) { return LineCount(*text.record) <= kMostLines; };
+      const std::vector<zqSegm> rows =
+          RowsOf(page, [&](const Text& text) { return !isShort(text) || !runsOn(text); });
       const Edge edge = EdgeOf(page, side, [&](const Text& text) {
-        return MayRun(page, text, side) &&
-               (LineCount(*text.record) <= kMostLines || IsClear(text, side, rows)) &&
-               !GoesOn(page, text, side);
+        return runsOn(text) && (isShort(text) || IsClear(text, side, rows));
       });
       for (Text* text : edge.running) {
         text->side = side;

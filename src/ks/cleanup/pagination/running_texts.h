@@ -113,7 +113,7 @@ class zqRunningTexts {
   static const Text* NextInwards(const Page& page, const Text& text, Side side);
   bool GoesOn(const Page& page, const Text& text, Side side) const;
   Edge EdgeOf(Page& page, Side side, const std::function<bool(const Text&)>& mayRun) const;
-  static std::vector<zqSegm> RowsOf(const Page& page);
+  static std::vector<zqSegm> RowsOf(const Page& page, const std::function<bool(const Text&)>& counts);
   bool KeepsAway(const Text& text, const std::vector<zqSegm>& rows) const;
   bool IsInBand(const Page& page, const Text& text, Side side) const;
   /// Whether it stands neither at the head or foot nor, turned, at the side.
@@ -130,6 +130,7 @@ class zqRunningTexts {
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
+  bool StandsForNumber(size_t around, const Text& text, Side side) const;
   void FindCounts();
   void FindMarksOfDrawings();
   bool GrowsWithPages(const Text& text, size_t page) const;
