@@ -23,6 +23,27 @@ size_t NextOperation(const std::vector<int32_t>& data, size_t i) {
 
 zqPoint PointAt(const std::vector<int32_t>& data, size_t i) { return {data[i], data[i + 1]}; }
 
+/// A box round the parts of a path of which any may be seen through the clip, cut to that.
+zqRect StrokesWithin(const std::vector<int32_t>& data, const zqRect& clip) {
+  zqRect all;
+  zqPoint pen, start;
+  for (size_t i = 0, next; i < data.size() && (next = NextOperation(data, i)) != 0; i = next) {
+    const zqPoint end = data[i] == zqPathClose ? start : PointAt(data, next - 2);
+    if (data[i] == zqPathMove) {
+      start = pen = end;
+      continue;
+    }
+    zqRect part;
+    part.Enclose(pen);
+    part.Enclose(end);
+    for (size_t p = i + 1; p < next; p += 2) part.Enclose(PointAt(data, p));
+    part.Intersection(clip);
+    if (part.IsValid()) all.Enclose(part);
+    pen = end;
+  }
+  return all;
+}
+
 /// The half widths of a pen, to the top or left and to the bottom or right.
 struct Pen {
   explicit Pen(float width, int64_t least)
@@ -303,7 +324,12 @@ void zqGraphic::CalculateEnclosingRects(zqRect& own, zqRect& visible) {
   }
   if (!m_dataReleased) {
     visible = own;
-    if (const auto* clip = zqClipOf(*this)) visible.Intersection(clip->rect);
+    if (const auto* clip = zqClipOf(*this)) {
+      visible.Intersection(clip->rect);
+      // What a stroke does beyond the clip makes no more of it seen.
+      if (const zqRect seen = m_filled ? zqRect() : StrokesWithin(m_data, clip->rect); seen.IsValid())
+        visible.Intersection(seen);
+    }
     if (visible.IsValid()) return;
   }
   ReleaseData();

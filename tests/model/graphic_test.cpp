@@ -165,6 +165,19 @@ TEST(Graphic, APathOfWhichNothingIsVisibleIsDropped) {
   EXPECT_TRUE(a.m_data.empty());
 }
 
+TEST(Graphic, WhatAStrokeDoesBeyondThePageIsNotSeen) {
+  // Below the page it goes far to the left, under text that stands beside what is seen.
+  TestPage page("Page\n  Graphic @a path=0,100,300,1,200,400,1,900,350,1,900,0,1,950,0 stroke=red");
+  auto& a = page.Get<zqGraphic>("a");
+  int clip = 0;
+  a.m_clipIndex =
+      page.window->AddToClipCache(reinterpret_cast<HostClip>(&clip), zqOutline(zqRect(0, 500, 0, 5000)));
+  zqRect own, visible;
+  a.CalculateEnclosingRects(own, visible);
+  EXPECT_EQ(own, zqRect(100, 951, 0, 401));
+  EXPECT_EQ(visible, zqRect(100, 500, 300, 401));
+}
+
 // --- Cutting, with page content that holds nothing but paths
 
 struct Path {
