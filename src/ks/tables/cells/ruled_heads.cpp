@@ -458,18 +458,22 @@ bool IsFirstRowRuledOff(zqTable& table) {
   if (table.Orientation(false) != zqOrientUpright) return false;
   const std::vector<PrintedRow> rows = PrintedRowsOf(table);
   const std::vector<zqRect> rules = RulesAcross(table.m_visRect);
-  std::ptrdiff_t others = 0;
-  for (size_t i = 0; i + 1 < rows.size(); ++i) {
+  const auto isRuledOff = [&](size_t i) {
     const zqRect &above = rows[i].text, &below = rows[i + 1].text;
     int32_t length = 0;
     for (const zqRect& rule : rules)
       if (above.IsValid() && below.IsValid() && rule.top >= above.bottom && rule.bottom <= below.top)
         length = std::max(length, rule.Width());
-    const bool ruled = 2 * int64_t{length} > table.m_visRect.Width();
-    if (i > 0)
-      others += ruled;
-    else if (!ruled)
-      return false;
-  }
+    return 2 * int64_t{length} > table.m_visRect.Width();
+  };
+  const auto isNamed = [](const PrintedRow& row) {
+    return !row.cells.empty() && HasContent(*row.cells.front());
+  };
+  // The rest of names that wrap may have a row of its own, with nothing below the first.
+  size_t head = 0;
+  while (head + 2 < rows.size() && !isRuledOff(head) && isNamed(rows[0]) && !isNamed(rows[head + 1])) ++head;
+  if (head + 1 >= rows.size() || !isRuledOff(head)) return false;
+  std::ptrdiff_t others = 0;
+  for (size_t i = head + 1; i + 1 < rows.size(); ++i) others += isRuledOff(i);
   return rows.size() > 2 && kFewest * others <= std::ssize(rows) - 2;
 }
