@@ -135,7 +135,8 @@ void GoOnWithTableBefore(zqWSTPage& page) {
   RowsFound found{row->bounds, {}, before->columns};
   zqSegm last = row->bounds.YProj();
   const auto isRuledOff = [&](const zqWSTLine& line) {
-    return page.rules.RuleRowGap({found.place.bottom, line.bounds.top});
+    const int32_t belowBaseline = line.bounds.Height() / 5;  // where a rule cuts the tails of letters
+    return page.rules.RuleRowGap({found.place.bottom - belowBaseline, line.bounds.top});
   };
   const auto isNear = [&](const zqWSTLine& line) {
     return line.bounds.top < nextTable &&
