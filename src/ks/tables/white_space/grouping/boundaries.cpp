@@ -68,6 +68,7 @@ class ColumnLayer {
   /// More of them in the blocks of rows that have columns of their own.
   void LayInBlocks() {
     if (IsLongAndEven()) return;
+    std::vector<std::pair<int32_t, OneDSet>> alone;  // rows that share theirs with no neighbour
     for (int32_t first = 0; first < m_count;) {
       OneDSet columns = CombineSegments(m_cells[first], m_table.minLineHeight);
       int32_t end = first + 1;
@@ -75,9 +76,17 @@ class ColumnLayer {
           !(BeUniqueForm(columns, m_table.columns) &&
             BeLeftCenterRight(columns, m_table.columns, m_table.minLineHeight))) {
         while (end < m_count && CheckFollowingBlocks(columns, end)) ++end;
-        SetVertBeamsInBlock(columns, {Above(first), Below(end - 1)});
+        if (end - first > 1)
+          SetVertBeamsInBlock(columns, {Above(first), Below(end - 1)});
+        else
+          alone.emplace_back(first, columns);
       }
       first = end;
+    }
+    const zqSeparators shared = separators;
+    for (auto& [row, columns] : alone) {
+      JoinWords(row, columns, shared);
+      SetVertBeamsInBlock(columns, {Above(row), Below(row)});
     }
   }
 
@@ -129,6 +138,22 @@ class ColumnLayer {
       return false;
     columns += cells;
     return true;
+  }
+
+  /// A column is what several rows share. A gap that no other row has is a wide blank of its text, unless a
+  /// value stands behind it.
+  void JoinWords(int32_t row, OneDSet& columns, const zqSeparators& shared) const {
+    const auto isValueAt = [&](int32_t x) {
+      return std::ranges::any_of(m_matrix, [&](const zqWSTLine& line) {
+        return RowOf(line) == row && std::ranges::any_of(line.lines, [&](const zqWSTText& text) {
+                 return text.rect.left == x && KindOf(text.text, false) != zqTextKind::kWords;
+               });
+      });
+    };
+    for (const zqSegm& gap : Gaps(columns)) {
+      const auto isIn = [&](const zqWSTBeamRect& separator) { return Overlap(separator.rect.XProj(), gap); };
+      if (!isValueAt(gap.end) && std::ranges::none_of(shared, isIn)) columns += gap;
+    }
   }
 
   void SetVertBeamsInBlock(const OneDSet& columns, const zqSegm& height) {
