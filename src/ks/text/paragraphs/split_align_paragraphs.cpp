@@ -8,6 +8,7 @@
 #include "foundation/list.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/ruby/ruby_records.h"
@@ -188,6 +189,14 @@ bool BeginsParagraph(const std::vector<Line>& lines, size_t line, int32_t edge) 
          (lines[line].start > edge + lines[line].height / 5 && EndsSentence(before));
 }
 
+/// Whether a line stands further in than the next one and begins with a sentence, behind the full stop of
+/// another.
+bool StandsInAsParagraph(const std::vector<Line>& lines, size_t line) {
+  const Line &before = lines[line - 1], &first = lines[line], &next = lines[line + 1];
+  return first.start > next.start + first.height / 5 && SentenceEndsBefore(*before.text, *first.text) &&
+         EndsWithStop(View(WideTextOf(*before.text)));
+}
+
 /// Where a paragraph begins as the lines before it stand, with an indent say, their run takes its first lines
 /// along. These go back to it, and what has no beginning of its own to the piece before.
 std::vector<Piece> WithWholeSentences(const std::vector<Line>& lines, const std::vector<Piece>& pieces) {
@@ -297,8 +306,16 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
   for (int32_t done = 0; done < numLines;) {
     RunFinder finder(lines, static_cast<size_t>(done), type, single);
     finder.Find(type == zqSplitByList ? &labels : nullptr);
-    for (const Piece& piece : {finder.front, finder.run}) {
+    for (Piece piece : {finder.front, finder.run}) {
       if (piece.lines == 0) continue;
+      // Two lines are no run, but may be the last paragraph.
+      const auto end = static_cast<size_t>(done + piece.lines);
+      if (type == zqSplitByLeft && !piece.isRun && piece.lines > 2 && StandsInAsParagraph(lines, end - 2)) {
+        piece.lines -= 2;
+        pieces.push_back(piece);
+        done += piece.lines;
+        piece.lines = 2;
+      }
       pieces.push_back(piece);
       done += piece.lines;
     }
