@@ -265,7 +265,9 @@ void zqTextRun::GetCharacterExtents(float* ascent, float* descent, bool adjust) 
     const auto c = static_cast<uint8_t>(m_text[i]);
     auto lowest = static_cast<zqCharPosition>(kLowest[c] - '0');
     auto highest = static_cast<zqCharPosition>(kHighest[c] - '0');
-    if (highest <= lowest) {
+    // The prime of a formula is a tall sign, which is set high as an index is.
+    const bool isPrime = m_unicode.length() == m_text.length() && m_unicode[i] == 0x2032;
+    if (highest <= lowest || isPrime) {
       lowest = zqCharBaseToo;
       highest = zqCharHalf;
     }

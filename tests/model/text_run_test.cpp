@@ -312,7 +312,8 @@ TEST(TextRun, KindsOfCharacters) {
 
 TEST(TextRun, LettersAreFittedToTheirShapes) {
   TextPage page;
-  zqTextRun* run = page.Add("xg\"\xCD\xD0", 0);
+  zqTextRun* run = page.Add("xg\"\xCD\xD0\xB4", 0);
+  run->m_unicode = L"xg\"\u00CD\u00D0\u2032";
   run->m_vScale = 12;  // 100 units
   auto& font = *page.Session().m_doc.CheckFontCache(1);
   font.host.top = 1000;
@@ -326,6 +327,8 @@ TEST(TextRun, LettersAreFittedToTheirShapes) {
   EXPECT_EQ(run->m_charRects[2], zqRect(53, 78, 40, 60));    // a quotation mark hangs at the top
   EXPECT_EQ(run->m_charRects[3], zqRect(35, 130, 60, 80));   // an accent stands above the capital
   EXPECT_EQ(run->m_charRects[4], zqRect(53, 130, 80, 100));  // without one
+  EXPECT_EQ(run->m_charRects[5],
+            zqRect(78, 130, 100, 120));  // the prime of a formula stands on its own baseline
 
   // A font that has its origin at the top of the letters: the baseline moves down to where they stand.
   font.host.top = 700;
