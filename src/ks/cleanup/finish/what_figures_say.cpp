@@ -76,7 +76,7 @@ bool SaysSomething(zqCSO& page, zqCSO& figure) {
   constexpr int32_t kThinnest = zqUnitsPerInch / 18;  // four points, which are no letter
   constexpr int64_t kFlat = 16;                       // times as long as wide
   constexpr size_t kFewRules = 8;
-  std::vector<zqRect> boxes;
+  std::vector<zqRect> boxes, frames, leads;
   size_t rules = 0;
   bool isPicture = false;
   std::vector<const zqCSO*> drawn;
@@ -93,17 +93,25 @@ bool SaysSomething(zqCSO& page, zqCSO& figure) {
       return true;
     } else if (IsClosed(*leaf) && isBehindText(leaf->m_visRect)) {
       ++rules;  // the frame or the ground of a text that is read
+      frames.push_back(leaf->m_visRect);
     } else if (drawn.push_back(leaf); !leaf->IsOfType(zqAnyPath)) {
       isPicture = true;
     } else if (leaf->IsOfType(zqAnyRule) ||
                (leaf->IsOfType(zqTypeRect) && !static_cast<zqGraphic*>(leaf)->m_filled)) {
       ++rules;
+    } else if (leaf->IsOfType(zqTypeGraphicLine)) {
+      leads.push_back(leaf->m_visRect);
     } else if (leaf->IsOfType(zqTypeRect) || GoesRoundItsBox(static_cast<const zqGraphic&>(*leaf))) {
       boxes.push_back(leaf->m_visRect);
     } else {
       isPicture = true;
     }
   }
+  // One line to the frame of a remark leads there from what the remark is on.
+  isPicture |= leads.size() > frames.size() || std::ranges::any_of(leads, [&](const zqRect& line) {
+                 return std::ranges::none_of(
+                     frames, [&](const zqRect& frame) { return RectsOverlap(Inflated(frame, 2), line); });
+               });
   const zqRect& place = figure.m_visRect;
   if (ShorterSide(place) < kThinnest) return false;
   if (isPicture) return !IsArrow(figure, drawn);
