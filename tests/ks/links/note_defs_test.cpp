@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "ks/links/notes/note_refs.h"
 #include "model/paragraph.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
 
@@ -67,6 +70,24 @@ TEST(NoteDefs, TheTextTellsWhichNumbersAreThoseOfNotes) {
   for (const auto& [name, number] : numbers)
     EXPECT_EQ(static_cast<zqParagraph*>(page[name])->m_footnoteIndex, number) << name;
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+}
+
+// The upper number of a fraction is as small and as high as the mark of a note.
+TEST(NoteRefs, AreNoFractions) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  TextLine @line
+    TextRun "Fold" y1000..1080 x600..900 size=12
+    TextRun "1" y980..1020 x900..930 size=6 @mark
+    TextRun "/roll and add " y1000..1080 x930..1300 size=12
+    TextRun "1" y980..1020 x1300..1330 size=6 @numerator
+    TextRun "⁄" y1000..1080 x1330..1350 size=12
+    TextRun "4" y1040..1080 x1350..1380 size=6
+    TextRun " cup of flour" y1000..1080 x1380..1900 size=12
+)");
+  bool isNumber = false;
+  auto& line = page.Get<zqTextLine>("line");
+  EXPECT_EQ(RaisedMarks(page.Get<zqTextRun>("mark"), line, isNumber).size(), 1);
+  EXPECT_EQ(RaisedMarks(page.Get<zqTextRun>("numerator"), line, isNumber).size(), 0);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "ks/links/notes/note_refs.h"
 
 #include <algorithm>
+#include <string>
 
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -43,6 +44,15 @@ bool IsRaised(zqTextRun& run, zqTextLine& line) {
   });
 }
 
+/// Whether a raised number is the upper one of a fraction, as in "1/4 cup": another follows the slash.
+bool IsNumerator(const zqTextRun& run) {
+  std::wstring behind;
+  for (const zqCSO* next = run.NextSiblingOfType(zqTypeTextRun); next != nullptr && behind.size() < 2;
+       next = next->NextSiblingOfType(zqTypeTextRun))
+    behind += View(static_cast<const zqTextRun*>(next)->m_unicode);
+  return behind.size() > 1 && IsOneOf(behind[0], L"/\u2044") && IsPlainDigit(behind[1]);
+}
+
 bool IsFootNoteDef(const std::vector<zqLink*>& defs, const zqRect& rect) {
   return std::any_of(defs.begin(), defs.end(),
                      [&](const zqLink* def) { return RectsOverlap(def->rect, rect); });
@@ -72,7 +82,7 @@ zqRect GetTheWord(zqTextLine& line, const zqTextRun& run, const Text& mark, bool
 }  // namespace
 
 Words RaisedMarks(zqTextRun& run, zqTextLine& line, bool& numeric) {
-  if (!IsRaised(run, line)) return {};
+  if (!IsRaised(run, line) || IsNumerator(run)) return {};
   Text text = NarrowTextOf(run);
   if (run.m_appendSpace) text.StripTrailingSpaces();
   return CheckWordRight(text, numeric) ? SplitWords(text, numeric) : Words();
