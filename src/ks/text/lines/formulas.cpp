@@ -37,6 +37,9 @@ bool HasLetters(zqTextRun* run) {
                              [](wchar_t c) { return c == kMathematical || IsLetter(c); });
 }
 
+/// Whether that is the size of an exponent of such letters, or of an index.
+bool IsSmaller(int64_t em, int64_t letters) { return 100 * em <= 85 * letters; }
+
 /// Whether a run can be the point of an arrow: one sign, and none of writing.
 bool IsPoint(const zqTextRun& run) {
   constexpr std::wstring_view kWriting = L",.;:?!)]}";
@@ -90,6 +93,27 @@ struct Part {
   int32_t em = 0;
 };
 
+/// Exponents and indices that stand over each other, as the limits of a sum do, are read one row after the
+/// other. The runs come from left to right.
+void KeepRowsOfScripts(const PageRuns& page, Part& part) {
+  const auto isScript = [&](const zqTextRun* run) { return IsSmaller(EmOf(*run), part.em); };
+  for (auto begin = part.runs.begin(); begin != part.runs.end();) {
+    begin = std::find_if(begin, part.runs.end(), isScript);
+    const auto end = std::find_if_not(begin, part.runs.end(), isScript);
+    zqRect whole, upper, lower;
+    for (auto run = begin; run != end; ++run) whole.Enclose(page.PlaceOf(**run));
+    const auto isUpper = [&](const zqTextRun* run) {
+      return page.PlaceOf(*run).Center().y < whole.Center().y;
+    };
+    for (auto run = begin; run != end; ++run) (isUpper(*run) ? upper : lower).Enclose(page.PlaceOf(**run));
+    const auto isLower = [&](const zqTextRun* run) { return !isUpper(run); };
+    if (upper.IsValid() && lower.IsValid() && upper.bottom <= lower.top &&
+        !std::is_partitioned(begin, end, isLower))
+      std::stable_partition(begin, end, isLower);
+    begin = end;
+  }
+}
+
 Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
   constexpr int32_t kFarthest = 80;  // percent of an em
   const auto gapTo = [&](const zqRect& r) {
@@ -107,19 +131,23 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
     return r.left < bar.left - slack || r.right > bar.right + slack || reachesOver;
   });
   std::ranges::stable_sort(near, {}, [&](const zqTextRun* run) { return gapTo(page.PlaceOf(*run)); });
+  int32_t letters = 0;  // their size
   for (zqTextRun* run : near) {
     const zqRect& r = page.PlaceOf(*run);
     // A sign is drawn as large as its formula needs it.
     const int32_t em = part.em > 0 && !HasLetters(run) ? part.em : std::max(part.em, EmOf(*run));
-    // A lowered letter stands farther from the bar, but beside others.
+    // A lowered letter stands farther from the bar, but beside others, and so does the upper limit of a sum.
+    const int64_t beside = part.runs.empty() ? 0 : zqYProjOverlap(r, part.rect);
     if (100 * gapTo(r) > int64_t{kFarthest} * em &&
-        (part.runs.empty() || 2 * zqYProjOverlap(r, part.rect) < r.Height()))
+        (IsSmaller(EmOf(*run), letters) ? 4 : 2) * beside < std::max(r.Height(), 1))
       continue;
     part.em = em;
+    if (HasLetters(run)) letters = std::max(letters, EmOf(*run));
     part.runs.push_back(run);
     part.rect.Enclose(r);
   }
   std::ranges::stable_sort(part.runs, {}, [&](const zqTextRun* run) { return page.PlaceOf(*run).left; });
+  KeepRowsOfScripts(page, part);
   return part;
 }
 
@@ -239,7 +267,7 @@ std::vector<zqTextRun*> RunsOf(const Part& part) {
 /// The letter that is read for the bar stands between the two parts.
 bool Join(const zqRect& bar, const Part& upper, const Part& lower, zqTextRun* before, zqTextRun* after,
           zqTextRun* letter) {
-  Gatherer gather(*LineOf(before != nullptr ? *before : *after));
+  Gatherer gather(*LineOf(before != nullptr ? *before : after != nullptr ? *after : *upper.runs.front()));
   zqRect whole = bar;
   whole.Enclose(upper.rect);
   whole.Enclose(lower.rect);
@@ -255,9 +283,6 @@ int32_t LargestEm(zqTextLine& line) {
   for (const zqTextRun* run : zqRunsOf(line)) em = std::max(em, EmOf(*run));
   return em;
 }
-
-/// Whether that is the size of an exponent of such letters, or of an index.
-bool IsSmaller(int64_t em, int64_t letters) { return 100 * em <= 85 * letters; }
 
 /// Whether the run is a sign that has its limits above and below it: a sum, a product, an integral.
 bool HasLimits(const zqTextRun& run) {
@@ -508,7 +533,12 @@ bool zqFindFormulas::Process(zqCSO* page) {
     if (!IsFraction(runs, bar, upper, lower, sides)) continue;
     zqTextRun *const before = Beside(runs, bar, upper, lower, true), *const after = Beside(runs, bar, upper,
                                                                                            lower, false);
-    if (before == nullptr && after == nullptr) continue;
+    // Alone on its line, a bar may as well be the rule below a title, or that between what is known and what
+    // follows from it.
+    const auto isFormula = [](const zqTextRun* run) {
+      return View(run->m_unicode).find(kMathematical) != std::wstring_view::npos;
+    };
+    if (before == nullptr && after == nullptr && std::ranges::none_of(upper.runs, isFormula)) continue;
     const auto drawing = std::ranges::find_if(drawings, [&](const zqCSO* object) {
       return Inflated(bar, kTouching).Contains(object->m_visRect, 100);
     });
