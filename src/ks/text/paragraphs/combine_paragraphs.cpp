@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
@@ -109,7 +110,8 @@ bool zqCombineParagraphs::Combine(Group& first, Group& second, bool forward, zqA
                                   int32_t lineTolerance, int32_t alignTolerance) {
   zqParagraph &a = *first.paragraph, &b = *second.paragraph;
   if (first.count == 0 || second.count == 0 || a.Orientation(false) != b.Orientation(false) ||
-      a.WritingMode() != b.WritingMode() || (b.m_isListItem && !second.Is(zqAlignCenter)))
+      a.WritingMode() != b.WritingMode() || (b.m_isListItem && !second.Is(zqAlignCenter)) ||
+      IsNameWithValue(View(WideTextOf(*second.first))))
     return false;
 
   const Group &own = forward ? first : second, &other = forward ? second : first;

@@ -240,10 +240,10 @@ void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries)
   }
 }
 
-/// Whether a line begins with a term and its sign, and the one before does, too, or has come to an end.
-bool BeginsWithTerm(zqTextLine& line, zqTextLine& next) {
-  return TermOf(next) == Term::kWithSign &&
-         (TermOf(line) == Term::kWithSign || EndsSentence(line) || EndsEarly(line, next));
+/// Whether a line begins with a term and its sign, and the text before does, too, or has come to an end.
+bool BeginsWithTerm(zqTextLine& text, zqTextLine& before, zqTextLine& line) {
+  return TermOf(line) == Term::kWithSign &&
+         (TermOf(text) == Term::kWithSign || EndsSentence(before) || EndsEarly(before, line));
 }
 
 }  // namespace
@@ -331,7 +331,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     const bool isClose =
         100 * distance <= allowed * usual || (100 * distance <= kSameText * usual && MayGoOnFromAbove(*line));
     const bool beginsEntry = (!entries.empty() && entries[i]) || m_counted.BeginsWith(*lines[i - 1], *line) ||
-                             BeginsWithTerm(*lines[i - 1], *line) ||
+                             BeginsWithTerm(*lines[cut], *lines[i - 1], *line) ||
                              (BeginTextsAlike(*lines[cut], *line) && EndsEarly(*lines[i - 1], *line));
     if (!beginsEntry && isClose && !isBetweenEntries(i, distance) && !isBelowTitle(i)) continue;
     // A formula moves the lines of a sentence apart.
