@@ -282,8 +282,10 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   strays.first &= (!beside || above) && standsIn(lines.front()) == style.hanging;
   if (strays.last) {
     const std::vector<zqTextLine*> linesOfNext = LinesOf(*next);
-    strays.last =
-        (!beside || below) && !linesOfNext.empty() && standsIn(linesOfNext.front()) == style.hanging;
+    // The first line of a paragraph that goes on is full.
+    strays.last = (!beside || below) && !linesOfNext.empty() &&
+                  standsIn(linesOfNext.front()) == style.hanging &&
+                  !EndsEarly(*lines.back(), *linesOfNext.front(), std::max(paragraph.End(), next->End()));
   }
   // Where only the first line of running text stands in, the others go on with it, however far out other text
   // begins.
