@@ -7,8 +7,10 @@
 #include "foundation/mathutil.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/texts_beside.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -139,6 +141,24 @@ bool IsPageLayout(const zqTablePageText& text, zqTblPrototype& grid, int32_t row
 bool AreaHoldsColumns(std::vector<zqCSO*> texts, const zqRect& area) {
   std::erase_if(texts, [&](zqCSO* text) { return !AreaHolds(area, VisibleRectOf(*text)); });
   return StandInColumns(texts);
+}
+
+/// Whether a paragraph of some length runs over all columns.
+bool HoldsArticle(const zqTblPrototype& grid, zqCSO& page) {
+  constexpr size_t kFewestLines = 10;
+  const std::vector<zqCSO*> texts = ObjectsUnder(page, zqTypeTextLine, zqTypePage);
+  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
+    int32_t cols = 0;
+    zqRect cell;
+    if (!grid.GetCell(row, 0, nullptr, &cols, nullptr, &cell, 0) || cols < 2 || cols < grid.GetNumbOfCols())
+      continue;
+    std::vector<zqTextLine*> lines;
+    for (zqCSO* text : texts)
+      if (AreaHolds(cell, VisibleRectOf(*text)) && 2 * VisibleRectOf(*text).Width() > cell.Width())
+        lines.push_back(static_cast<zqTextLine*>(text));
+    if (lines.size() >= kFewestLines && IsRunningText(lines)) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -287,7 +307,7 @@ bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params,
 bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page) {
   constexpr int32_t kParagraph = 4;  // lines
   const zqRect& inner = grid.innerRect;
-  if (grid.GetNumbOfCols() != 1) return false;
+  if (grid.GetNumbOfCols() != 1) return HoldsArticle(grid, page);
   int32_t lines = 0;
   int64_t heights = 0;
   for (zqCSO* text : LooseTexts(&page)) {

@@ -28,7 +28,7 @@ bool InterruptsText(zqCSO& page, const zqRect& rect);
 /// across them.
 bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page);
 /// Boxes with paragraphs that stand apart, one below the other, are framed articles, and no table of one
-/// column.
+/// column; nor are the boxes below an article that runs over several columns.
 bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page);
 
 /// By check boxes, fill-in lines among the page's beams, and size.
