@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cwchar>
 #include <functional>
 #include <map>
 #include <optional>
 #include <set>
 #include <span>
-#include <tuple>
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
@@ -268,13 +268,23 @@ std::pair<zqColor, zqColor> ColorsOf(zqTableCell& cell) {
   return colors;
 }
 
-using Font = std::tuple<uint32_t, float, float>;
+struct Font {
+  uint32_t index;
+  float width, height;
+
+  /// Some programs write the same size with other decimals in each cell.
+  bool operator==(const Font& other) const {
+    constexpr float kRounding = 0.1f;  // points
+    return index == other.index && std::abs(width - other.width) < kRounding &&
+           std::abs(height - other.height) < kRounding;
+  }
+};
 
 /// That of most of its text.
 std::optional<Font> FontOf(zqTableCell& cell) {
   zqFontData font;
   if (!cell.GetDominantFont(&font)) return std::nullopt;
-  return Font(font.fontIndex, font.hSize, font.vSize);
+  return Font{font.fontIndex, font.hSize, font.vSize};
 }
 
 /// What can set off heads: their font, or the colours of their text and their background.
