@@ -49,13 +49,16 @@ constexpr int32_t kRounding = 2;  // units
 /// Signs of a formula and the dots of a leader have blanks of their own.
 bool IsWord(zqTextRun& run) { return run.HasGlyphType(~uint32_t{zqGlyphPunct | zqGlyphSymbol}); }
 
-/// Whether a sign that its font does not tell, such as an apostrophe in a font of its own, was written
-/// between two words of a line. Its size and its direction may be anything.
-bool IsUnknownSignWithin(zqTextRun& before, const zqTextRun& sign, zqTextRun& after) {
+/// Whether a sign that its font does not tell, such as an apostrophe in a font of its own, or one without
+/// width, such as the stroke through the next, was written between two words of a line. Its size and its
+/// direction may be anything.
+bool IsSmallSignWithin(zqTextRun& before, const zqTextRun& sign, zqTextRun& after) {
   const zqEdges edges = before.Edges();
   const zqRect &own = sign.m_visRect, &word = before.m_visRect;
   const int32_t height = edges.Block(word);
-  return View(sign.m_unicode) == std::wstring_view(&kUnknownCharacter, 1) &&
+  const std::wstring_view text = View(sign.m_unicode);
+  const bool hasNoWidth = text.size() == 1 && edges.End(own) - edges.Start(own) <= kRounding;
+  return (hasNoWidth || text == std::wstring_view(&kUnknownCharacter, 1)) &&
          edges.Start(own) >= edges.End(word) - kRounding &&
          edges.End(own) <= edges.Start(after.m_visRect) + kRounding &&
          edges.After(own) > edges.Before(word) - height / 4 && edges.Before(own) < edges.After(word);
@@ -301,7 +304,7 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
   size_t evenEnd = 0;  // of the last words that stand evenly
   WrittenRows::Dots dots;
   for (size_t i = 0; i < runs.size(); ++i) {
-    if (i > 0 && i + 1 < runs.size() && IsUnknownSignWithin(*runs[i - 1], *runs[i], *runs[i + 1]) &&
+    if (i > 0 && i + 1 < runs.size() && IsSmallSignWithin(*runs[i - 1], *runs[i], *runs[i + 1]) &&
         ShouldCombine(*runs[i - 1], *runs[i + 1], true)) {
       runs[i]->SetWritingMode(runs[i - 1]->WritingMode(), true);
       line.add(*runs[i]);
