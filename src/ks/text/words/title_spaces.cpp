@@ -73,6 +73,9 @@ bool Measure(zqCSO& line, Piece& piece, Letter& last, std::vector<int32_t>& gaps
 int32_t WordGap(const std::vector<int32_t>& gaps, bool hangul) {
   constexpr int32_t kMostGaps = 59;  // percent
   const auto [least, most] = std::minmax_element(gaps.begin() + 1, gaps.end());
+  // Letters that mostly reach over each other, as those of a handwriting do, are not set apart.
+  if (2 * std::count_if(gaps.begin() + 1, gaps.end(), [](int32_t gap) { return gap < 0; }) > std::ssize(gaps))
+    return *least;
   const int32_t min = std::max(*least, 0), max = *most;
   if (int64_t{max} - 1 < int64_t{min} + 1) return zqClampCoord(int64_t{max} + 2);
   // Korean words of two letters have as many gaps around them as within. Where letters touch, none are set
