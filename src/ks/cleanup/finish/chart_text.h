@@ -7,3 +7,7 @@ class zqCSO;
 /// bar. Programs paint all names, then all values, and often these from the last to the first. The content of
 /// a figure, in the order in which it was painted.
 void PutValuesBehindNames(std::vector<zqCSO*>& content);
+
+/// Puts the labels on a pie that is set in type in the order of its slices, clockwise from the top, as a
+/// legend lists them. Programs paint them in any order.
+void PutLabelsInOrder(std::vector<zqCSO*>& content);

@@ -19,6 +19,7 @@ bool zqCleanUpObjects::OrderBySerialNum(zqCSO* figure) {
   std::stable_sort(content.begin(), content.end(),
                    [](const zqCSO* a, const zqCSO* b) { return a->SerialNumberCompare(*b) < 0; });
   PutValuesBehindNames(content);
+  PutLabelsInOrder(content);
   for (zqCSO* object : content) {
     if (!figure->Append(object)) return false;
   }
