@@ -241,6 +241,12 @@ def thesis():
     return [f"BT 16 TL 72 740 Td /F 14 Tf (Contents) ' /F 11 Tf {entries} ET BT /F 9 Tf 300 40 Td (1) Tj ET", *pages]
 
 
+def in_columns():
+    """With a bold title amid the text of the second."""
+    text = "(The council reviews each plan for) ' (our winter, and tells the districts) ' (what it costs and who pays for it.) ' 0 -14 Td "
+    return f"BT /F 11 Tf 14 TL 72 700 Td {text * 8} ET BT /F 11 Tf 14 TL 320 700 Td {text * 3} /B 11.5 Tf (Lost Nets) ' /F 11 Tf {text * 4} ET"
+
+
 def achievements():
     """Large numbers, each with its label below it."""
     labels = {42: "Harbours", 315: "Boats", 17: "Lighthouses"}
@@ -355,6 +361,8 @@ def main():
         counted = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "sisters.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "marked.pdf").write_text(pdf([marked(), *chapters(2)]))
         marks = [text.strip() for _, tag, text in elements(host, place / "marked.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "columns.pdf").write_text(pdf([*map(with_small_headings, chapters(8)), in_columns()]))
+        in_second = [text.strip() for _, tag, text in elements(host, place / "columns.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "achievements.pdf").write_text(pdf([achievements(), *chapters(2)]))
         achieved = [text.strip() for _, tag, text in elements(host, place / "achievements.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -435,6 +443,7 @@ def main():
         "titles with a colon, in blue, and far apart, and bold words before their text": (
             marks[:-2], ["The Harbour", "Boats", "Plans: Pier", "Fees", "Lamps", "At Night", "5.1 Ships", "5.2 Nets", "5.3 Ropes",
                          "7 Rules for the Use of the Western Pier by Boats and Ferries"]),
+        "a title in the only second column of the document": (in_second[-2:], ["Health fees (yearly)", "Lost Nets"]),
         "the last label of large numbers": (achieved, ["1 Water", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),

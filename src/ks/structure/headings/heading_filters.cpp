@@ -344,10 +344,19 @@ class Filter {
            (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger));
   }
 
-  /// Small, and begins where few others do, or far left of them.
+  /// It is set to be seen, and begins where the text below it does.
+  bool StandsOverItsText(const zqDocStructure& c) const {
+    const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
+    return after != nullptr && after->m_page == c.m_page && StandsOutFrom(*c.m_pgData, *after) &&
+           after->AsRead().top >= c.Rect().bottom &&
+           std::abs(after->AsRead().left - c.Rect().left) < 2 * LineHeight(*c.m_pgData);
+  }
+
+  /// Small, and begins where few others do, or far left of them. Few pages may have columns, though, and what
+  /// heads the text of one is no stray line.
   bool HasStrayIndent(const zqDocStructure& c) const {
     const size_t bin = m_edges.BinOf(c.Rect().left);
-    if (m_quarter <= 3 || bin >= m_edges.counts.size()) return false;
+    if (m_quarter <= 3 || bin >= m_edges.counts.size() || StandsOverItsText(c)) return false;
     return (3 * m_edges.counts[bin] < m_quarter && AtMost(c, 1.0f)) ||
            (m_edges.firstAverage > 0 && m_edges.firstAverage - c.Rect().left > m_edges.width / 2 &&
             AtMost(c, -0.001f));
