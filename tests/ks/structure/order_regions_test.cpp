@@ -418,6 +418,17 @@ TEST_F(OrderRegionsTest, StepsAreReadInTheOrderOfTheirNumbers) {
   EXPECT_EQ(Order(), "Contents  1. Oak 3. Elm 2. Ash 4. Yew ");
 }
 
+TEST_F(OrderRegionsTest, DaysDownAColumnStayAsTheyStand) {
+  Start(R"(Page
+  Region "Feasts " y300..400 x600..4500 @title
+  Region @days
+    TextLine "12. May " y500..560 x600..2400
+    TextLine "14. May " y600..660 x600..2400
+    TextLine "13. June " y700..760 x600..2400)");
+  for (const char* name : {"title", "days"}) Region(name);
+  EXPECT_EQ(Order(), "Feasts  12. May 14. May 13. June ");
+}
+
 TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
   // between the columns says.

@@ -110,7 +110,9 @@ class Margin {
           m_text, [&](const Text& text) { return IsTitle(text) && text.IsLevelWith(group.front()); });
     };
     const bool areRemarks = std::ranges::any_of(m_notes, isBesideTitle);
-    for (const Texts& group : m_notes) {
+    // From the foot up, for each is put right behind the paragraph, before those further down.
+    for (auto notes = m_notes.rbegin(); notes != m_notes.rend(); ++notes) {
+      const Texts& group = *notes;
       const Text* beside = nullptr;
       for (const Text& text : m_text) {
         if (text.place.top <= segm::Middle(group.front().firstLine.YProj()) &&

@@ -67,12 +67,18 @@ std::optional<std::pair<Look, Step>> StepIn(zqCSO& line) {
 /// a list from the page before ends, and a new one begins.
 bool AreScattered(const std::vector<Step>& steps, const zqOrderFrame& frame) {
   constexpr size_t kFewest = 3;
+  const auto areApart = [&](const Step& step, const Step& next) {
+    return !segm::Overlap(frame.Inline(step.line->m_visRect), frame.Inline(next.line->m_visRect));
+  };
   // A block may hold a list in two columns, whose lines nobody has parted yet.
   const auto areBeside = [&](const Step& step, const Step& next) {
-    return step.line->Parent() == next.line->Parent() &&
-           !segm::Overlap(frame.Inline(step.line->m_visRect), frame.Inline(next.line->m_visRect));
+    return step.line->Parent() == next.line->Parent() && areApart(step, next);
   };
-  if (steps.size() < kFewest || std::ranges::is_sorted(steps, {}, &Step::number) ||
+  // Numbers that fall only down a column are as their author put them: "14. May" above "13. June".
+  const auto fallAside = [&](const Step& step, const Step& next) {
+    return next.number < step.number && areApart(step, next);
+  };
+  if (steps.size() < kFewest || std::ranges::adjacent_find(steps, fallAside) == steps.end() ||
       std::ranges::adjacent_find(steps, areBeside) != steps.end())
     return false;
   std::set<int32_t> numbers;
