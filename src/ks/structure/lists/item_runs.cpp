@@ -198,9 +198,10 @@ struct Run {
       previousId = item.Id();
       return !IsToldAgain(items, index) && GoesOnBehindText(doc, before, item);
     }
-    // What counts anew begins the next list.
+    // What counts anew begins the next list. An "i" behind "g" is a letter.
+    const std::string_view from = CountOfLabel(last->Count());
     if (!rules.contents && IsFirstLabel(item.Count()) && !IsFirstLabel(last->Count()) &&
-        AreOfOneForm(last->Count(), item.Count()))
+        AreOfOneForm(last->Count(), item.Count()) && (from.size() > 1 || from > CountOfLabel(item.Count())))
       return false;
     if ((numbered ? !NumberFits(index) : !IsLabelledAlike(item.Id()) || (doc.farEast && !FitsCJK(item))))
       return false;
@@ -221,8 +222,9 @@ struct Run {
 }  // namespace
 
 bool zqListedItem::HasText() const {
-  const auto letters =
-      std::ranges::count_if(Id(), [](char c) { return (static_cast<unsigned char>(c) & 0xC0) != 0x80; });
+  const bool isUTF8 = id.IsUTF8(true);
+  const auto letters = std::ranges::count_if(
+      Id(), [&](char c) { return !isUTF8 || (static_cast<unsigned char>(c) & 0xC0) != 0x80; });
   return Trimmed(record->m_unicode.Get()).length() > letters;
 }
 
