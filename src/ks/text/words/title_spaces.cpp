@@ -102,7 +102,8 @@ int32_t WordGap(const std::vector<int32_t>& gaps, bool hangul) {
 }
 
 /// Takes the spaces out of a group whose letters stand as far apart as words.
-void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps, bool beginsLine) {
+void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps, bool beginsLine,
+                 const std::unordered_set<const zqTextRun*>& wholeNumbers) {
   const bool hangul = std::any_of(pieces.begin(), pieces.end(),
                                   [](const Piece& p) { return p.run->HasGlyphType(zqGlyphHangul); });
   const int32_t limit = WordGap(gaps, hangul);
@@ -114,7 +115,7 @@ void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps, b
     at += piece.gaps;
     if (beginsLine) begin += View(piece.run->m_text);
     if (at >= gaps.size()) break;  // nothing was measured behind this one
-    if (gaps[at] >= limit || !piece.marked->m_appendSpace ||
+    if (gaps[at] >= limit || !piece.marked->m_appendSpace || wholeNumbers.contains(piece.marked) ||
         EndsWideLabel(begin, pieces[i + 1].run, i + 2 < pieces.size() ? pieces[i + 2].run : nullptr))
       continue;
     piece.marked->AppendSpace(false);
@@ -146,6 +147,7 @@ zqTitleSpaceRemover::zqTitleSpaceRemover(uint32_t onMask, uint32_t exceptMask) :
 
 bool zqTitleSpaceRemover::Process(zqCSO* line) {
   std::vector<zqTextRun*> runs = zqRunsOf(*line);
+  const auto wholeNumbers = WholeNumbers(line->Edges(), runs);
 
   for (size_t from = 0, to = 0; from < runs.size(); from = to) {
     while (to < runs.size() && runs[to]->m_fontIndex == runs[from]->m_fontIndex) ++to;
@@ -167,7 +169,7 @@ bool zqTitleSpaceRemover::Process(zqCSO* line) {
     for (Piece& piece : pieces) measured = measured && Measure(*line, piece, last, gaps);
     // A letter without a place tells nothing about the others: the line stays as it is.
     if (!measured) return true;
-    if (gaps.size() > 1 && !AreTwoLetters(pieces)) JoinLetters(pieces, gaps, from == 0);
+    if (gaps.size() > 1 && !AreTwoLetters(pieces)) JoinLetters(pieces, gaps, from == 0, wholeNumbers);
   }
   return true;
 }

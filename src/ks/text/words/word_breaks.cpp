@@ -75,8 +75,27 @@ bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   return run.ShouldNeedSpace(*next, 1);
 }
 
-/// The texts that end with a whole number before a fraction: in "1 1/2" nothing but the small, raised first
-/// digit tells where the fraction begins.
+/// Whether the page itself has a blank between two texts that stand closer than words do, but not as close as
+/// letters: tight lines have such.
+bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
+  constexpr int32_t kLeast = 4;  // part of a blank
+  const bool hasBlank = between || (!run.m_appendSpace && HasBlank(run, true)) || HasBlank(next, false);
+  return hasBlank && kLeast * int64_t{run.DistFromAlign(next, 0)} >= run.m_spaceWidth;
+}
+
+/// Text that is read from the right stands in the tree as it was drawn, line by line.
+std::vector<zqTextRun*> RunsAsRead(zqCSO& page) {
+  std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
+  for (auto first = runs.begin(), end = first; first != runs.end(); first = end) {
+    while (++end != runs.end() && GoesOnAsDrawn(*end[-1], **end)) {
+    }
+    std::reverse(first, end);
+  }
+  return runs;
+}
+
+}  // namespace
+
 std::unordered_set<const zqTextRun*> WholeNumbers(const zqEdges& page, const std::vector<zqTextRun*>& runs) {
   const auto endsInDigit = [](const zqTextRun& run) {
     const std::wstring_view text = View(run.m_unicode);
@@ -103,27 +122,6 @@ std::unordered_set<const zqTextRun*> WholeNumbers(const zqEdges& page, const std
   }
   return found;
 }
-
-/// Whether the page itself has a blank between two texts that stand closer than words do, but not as close as
-/// letters: tight lines have such.
-bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
-  constexpr int32_t kLeast = 4;  // part of a blank
-  const bool hasBlank = between || (!run.m_appendSpace && HasBlank(run, true)) || HasBlank(next, false);
-  return hasBlank && kLeast * int64_t{run.DistFromAlign(next, 0)} >= run.m_spaceWidth;
-}
-
-/// Text that is read from the right stands in the tree as it was drawn, line by line.
-std::vector<zqTextRun*> RunsAsRead(zqCSO& page) {
-  std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
-  for (auto first = runs.begin(), end = first; first != runs.end(); first = end) {
-    while (++end != runs.end() && GoesOnAsDrawn(*end[-1], **end)) {
-    }
-    std::reverse(first, end);
-  }
-  return runs;
-}
-
-}  // namespace
 
 bool EndsWideLabel(std::string_view label, const zqTextRun* next, const zqTextRun* afterNext) {
   constexpr size_t kLeastWide = 3;

@@ -1,13 +1,20 @@
 #pragma once
 #include <string_view>
+#include <unordered_set>
+#include <vector>
 
 #include "engine/ks.h"
 
+class zqEdges;
 class zqTextRun;
 
 /// Whether a line begins with a number that is wider than the room for it, as in "VII.Music": then the first
 /// word of the item stands right behind it.
 bool EndsWideLabel(std::string_view label, const zqTextRun* next, const zqTextRun* afterNext);
+
+/// The texts that end with a whole number before a fraction: in "1 1/2" nothing but the small, raised first
+/// digit tells where the fraction begins.
+std::unordered_set<const zqTextRun*> WholeNumbers(const zqEdges& page, const std::vector<zqTextRun*>& runs);
 
 /// Decides after each run whether a word ends there, and appends a space if so: many producers draw every
 /// word as a run of its own, without blanks.
