@@ -465,7 +465,7 @@ void RunSimpleChecks(zqTable& table, const Cells& cells) {
                   {IsFirstRowRuledOff(table), false},
                   CheckCellProjections(table),
                   CheckCellBorders(table, cells)};
-  // The height of a row and its lines may come from the text in it.
+  // The height of a row and its lines may come from the text in it, and a value may be missing in the corner.
   if (ReadsAsData(cells, 0) || StartsWithAmounts(cells))
     for (Vote& vote : std::span(votes).last(4)) vote.row = false;
   // So may the width of a column that has text instead of names.

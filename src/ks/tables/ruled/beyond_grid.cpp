@@ -111,6 +111,10 @@ bool HoldCharts(const zqTblPrototype& grid, const ChartsAndTexts& page, int32_t 
 }  // namespace
 
 void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
+  int32_t rows = 0;  // of the cell at the top right
+  for (int32_t col = grid.GetNumbOfCols() - 1; col > 0; --col)
+    if (grid.GetCell(0, col, &rows, nullptr, nullptr, nullptr, 0)) break;
+  if (rows < 2) return;
   const ChartsAndTexts content(page);
   if (content.curves.empty()) return;
   int32_t first = 1;

@@ -109,10 +109,19 @@ class WrittenRows {
     const std::span dots(&m_runs[first], end - first);
     const bool single = count == std::ssize(dots) && dots.size() <= kMostColumns;
     return {end, first > m_starts[row] && count >= kFewestDots &&
+                     (dots.size() > 1 || FillTheirGap(first, end)) &&
                      !(single && (AreValues(dots, row - 1) || AreValues(dots, row + 1)))};
   }
 
  private:
+  /// Whether dots reach further than the gap between them and the text before. Shorter ones that stand
+  /// together, such as "....", are a value that is missing.
+  bool FillTheirGap(size_t first, size_t end) const {
+    const zqEdges edges = m_runs[first]->Edges();
+    const int64_t start = edges.Start(m_runs[first]->m_visRect);
+    return edges.End(m_runs[end - 1]->m_visRect) - start > start - edges.End(m_runs[first - 1]->m_visRect);
+  }
+
   /// Whether single dots stand for values that are missing: a text of another row stands over one of them,
   /// and over no other.
   bool AreValues(std::span<zqTextRun* const> dots, size_t row) const {

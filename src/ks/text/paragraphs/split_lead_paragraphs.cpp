@@ -189,9 +189,11 @@ Term TermOf(zqTextLine& line) {
     return !IsSetOff(run) && HasLongWord(View(run->m_unicode));
   });
   if (text == runs.begin() || !isExplained) return Term::kNone;
-  const zqTmpStr<wchar_t> term = Trimmed(text[-1]->m_unicode), whole = WideTextOf(line);
+  size_t length = 0;  // of the term
+  for (auto run = runs.begin(); run != text; ++run) length += View(WideTextOf(**run)).size();
+  const zqTmpStr<wchar_t> whole = WideTextOf(line);
   const std::wstring_view all = View(whole);
-  const size_t behind = all.find(View(term)) + View(term).size();
+  const size_t behind = all.substr(0, length).find_last_not_of(L' ') + 1;
   const auto isSign = [&](size_t at) {
     return at < all.size() && (all[at] == L':' || (IsWideDash(all[at]) && IsWideBlank(whole[at + 1])));
   };
