@@ -51,23 +51,23 @@ PIECE_BLOCKS = {"parenleft": 0x239B, "parenright": 0x239E, "bracketleft": 0x23A1
 # The signs of the fonts that typeset formulas, which have names of their own. The stroke is drawn through the sign
 # that follows and denies it: "not equal".
 FORMULA_SIGNS = {
-    "prime": "\u2032", "negationslash": "\u00AC", "star": "\u22C6",
-    "circleminus": "\u2296", "circledivide": "\u2298", "circledot": "\u2299",
-    "diamondmath": "\u22C4", "wreathproduct": "\u2240", "coproduct": "\u2A3F", "unionmulti": "\u228E",
-    "unionsq": "\u2294", "intersectionsq": "\u2293", "subsetsqequal": "\u2291", "supersetsqequal": "\u2292",
-    "owner": "\u220B", "equivasymptotic": "\u224D", "similarequal": "\u2243", "lessmuch": "\u226A",
-    "greatermuch": "\u226B", "follows": "\u227B", "precedesequal": "\u2AAF", "followsequal": "\u2AB0",
-    "lessorequalslant": "\u2A7D", "greaterorequalslant": "\u2A7E", "turnstileleft": "\u22A2",
-    "turnstileright": "\u22A3", "latticetop": "\u22A4", "bardbl": "\u2016", "triangle": "\u25B3",
-    "triangleinv": "\u25BD", "triangleright": "\u25B7", "triangleleft": "\u25C1", "squaresolid": "\u25A0",
-    "angbracketleft": "\u27E8", "angbracketright": "\u27E9", "floorleft": "\u230A", "floorright": "\u230B",
-    "ceilingleft": "\u2308", "ceilingright": "\u2309", "arrowbothv": "\u2195", "arrowdblbothv": "\u21D5",
-    "arrownortheast": "\u2197", "arrowsoutheast": "\u2198", "arrownorthwest": "\u2196",
-    "arrowsouthwest": "\u2199", "mapsto": "\u21A6", "harpoonleftup": "\u21BC", "harpoonleftdown": "\u21BD",
-    "harpoonrightup": "\u21C0", "harpoonrightdown": "\u21C1", "vector": "\u20D7", "hatwide": "\u02C6",
-    "hatwider": "\u02C6", "hatwidest": "\u02C6", "tildewide": "\u02DC", "tildewider": "\u02DC",
-    "tildewidest": "\u02DC", "epsilon1": "\u03F5", "rho1": "\u03F1", "pi1": "\u03D6", "lscript": "\u2113",
-    "planckover2pi": "\u210F", "planckover2pi1": "\u210F", "Rfractur": "\u211C", "Ifractur": "\u2111"}
+    "prime": "\u2032", "negationslash": "\u00AC", "star": "\u22C6", "circleminus": "\u2296",
+    "circledivide": "\u2298", "circledot": "\u2299", "diamondmath": "\u22C4", "wreathproduct": "\u2240",
+    "coproduct": "\u2A3F", "unionmulti": "\u228E", "unionsq": "\u2294", "intersectionsq": "\u2293",
+    "subsetsqequal": "\u2291", "supersetsqequal": "\u2292", "owner": "\u220B", "equivasymptotic": "\u224D",
+    "similarequal": "\u2243", "lessmuch": "\u226A", "greatermuch": "\u226B", "follows": "\u227B",
+    "precedesequal": "\u2AAF", "followsequal": "\u2AB0", "lessorequalslant": "\u2A7D",
+    "greaterorequalslant": "\u2A7E", "turnstileleft": "\u22A2", "turnstileright": "\u22A3",
+    "latticetop": "\u22A4", "bardbl": "\u2016", "triangleinv": "\u25BD", "triangleright": "\u25B7",
+    "triangleleft": "\u25C1", "squaresolid": "\u25A0", "angbracketleft": "\u27E8",
+    "angbracketright": "\u27E9", "floorleft": "\u230A", "floorright": "\u230B", "ceilingleft": "\u2308",
+    "ceilingright": "\u2309", "arrowbothv": "\u2195", "arrowdblbothv": "\u21D5", "arrownortheast": "\u2197",
+    "arrowsoutheast": "\u2198", "arrownorthwest": "\u2196", "arrowsouthwest": "\u2199", "mapsto": "\u21A6",
+    "harpoonleftup": "\u21BC", "harpoonleftdown": "\u21BD", "harpoonrightup": "\u21C0",
+    "harpoonrightdown": "\u21C1", "vector": "\u20D7", "hatwide": "\u02C6", "hatwider": "\u02C6",
+    "hatwidest": "\u02C6", "tildewide": "\u02DC", "tildewider": "\u02DC", "tildewidest": "\u02DC",
+    "epsilon1": "\u03F5", "rho1": "\u03F1", "pi1": "\u03D6", "lscript": "\u2113", "planckover2pi": "\u210F",
+    "planckover2pi1": "\u210F", "Rfractur": "\u211C", "Ifractur": "\u2111"}
 
 
 def published_list():

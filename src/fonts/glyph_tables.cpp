@@ -1322,10 +1322,10 @@ constexpr const char* const kControlNames[] = {
     "coproduct", "unionmulti", "unionsq", "intersectionsq", "subsetsqequal", "supersetsqequal", "owner",
     "equivasymptotic", "similarequal", "lessmuch", "greatermuch", "follows", "precedesequal",
     "followsequal", "lessorequalslant", "greaterorequalslant", "turnstileleft", "turnstileright",
-    "latticetop", "bardbl", "triangle", "triangleinv", "triangleright", "triangleleft", "squaresolid",
-    "angbracketleft", "angbracketright", "floorleft", "floorright", "ceilingleft", "ceilingright",
-    "arrowbothv", "arrowdblbothv", "arrownortheast", "arrowsoutheast", "arrownorthwest", "arrowsouthwest",
-    "mapsto", "harpoonleftup", "harpoonleftdown", "harpoonrightup", "harpoonrightdown", "vector", "hatwide",
+    "latticetop", "bardbl", "triangleinv", "triangleright", "triangleleft", "squaresolid", "angbracketleft",
+    "angbracketright", "floorleft", "floorright", "ceilingleft", "ceilingright", "arrowbothv",
+    "arrowdblbothv", "arrownortheast", "arrowsoutheast", "arrownorthwest", "arrowsouthwest", "mapsto",
+    "harpoonleftup", "harpoonleftdown", "harpoonrightup", "harpoonrightdown", "vector", "hatwide",
     "hatwider", "hatwidest", "tildewide", "tildewider", "tildewidest", "epsilon1", "rho1", "pi1", "lscript",
     "planckover2pi", "planckover2pi1", "Rfractur", "Ifractur"};
 
@@ -1338,10 +1338,10 @@ constexpr const char* const kControlUVs[] = {
     "003E", "003F", "0040", "005B", "005C", "005D", "005E", "005F", "0060", "007B", "007C", "007D", "007E",
     "007F", "2009", "2022", "25EF", "2032", "00AC", "22C6", "2296", "2298", "2299", "22C4", "2240", "2A3F",
     "228E", "2294", "2293", "2291", "2292", "220B", "224D", "2243", "226A", "226B", "227B", "2AAF", "2AB0",
-    "2A7D", "2A7E", "22A2", "22A3", "22A4", "2016", "25B3", "25BD", "25B7", "25C1", "25A0", "27E8", "27E9",
-    "230A", "230B", "2308", "2309", "2195", "21D5", "2197", "2198", "2196", "2199", "21A6", "21BC", "21BD",
-    "21C0", "21C1", "20D7", "02C6", "02C6", "02C6", "02DC", "02DC", "02DC", "03F5", "03F1", "03D6", "2113",
-    "210F", "210F", "211C", "2111"};
+    "2A7D", "2A7E", "22A2", "22A3", "22A4", "2016", "25BD", "25B7", "25C1", "25A0", "27E8", "27E9", "230A",
+    "230B", "2308", "2309", "2195", "21D5", "2197", "2198", "2196", "2199", "21A6", "21BC", "21BD", "21C0",
+    "21C1", "20D7", "02C6", "02C6", "02C6", "02DC", "02DC", "02DC", "03F5", "03F1", "03D6", "2113", "210F",
+    "210F", "211C", "2111"};
 
 constexpr const char* const kPrivateUseKeys[] = {
     "F634", "F635", "F636", "F637", "F638", "F639", "F63A", "F63B", "F63C", "F63D", "F63E", "F63F", "F640",
