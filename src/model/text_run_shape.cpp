@@ -267,7 +267,8 @@ void zqTextRun::GetCharacterExtents(float* ascent, float* descent, bool adjust) 
     auto highest = static_cast<zqCharPosition>(kHighest[c] - '0');
     // The prime of a formula is a tall sign, which is set high as an index is.
     const bool isPrime = m_unicode.length() == m_text.length() && m_unicode[i] == 0x2032;
-    if (highest <= lowest || isPrime) {
+    if (isPrime) lowest = zqCharBaseToo;
+    if (highest <= lowest) {
       lowest = zqCharBaseToo;
       highest = zqCharHalf;
     }

@@ -328,7 +328,7 @@ TEST(TextRun, LettersAreFittedToTheirShapes) {
   EXPECT_EQ(run->m_charRects[3], zqRect(35, 130, 60, 80));   // an accent stands above the capital
   EXPECT_EQ(run->m_charRects[4], zqRect(53, 130, 80, 100));  // without one
   EXPECT_EQ(run->m_charRects[5],
-            zqRect(78, 130, 100, 120));  // the prime of a formula stands on its own baseline
+            zqRect(53, 130, 100, 120));  // the prime of a formula stands on its own baseline
 
   // A font that has its origin at the top of the letters: the baseline moves down to where they stand.
   font.host.top = 700;
