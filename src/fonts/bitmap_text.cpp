@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <map>
+#include <set>
 #include <string_view>
 
 namespace {
@@ -33,11 +35,17 @@ constexpr std::u16string_view kNewLetters =
     u"\u00F0\u00F1\u00F2\u00F3\u00F4\u00F5\u00F6\u0153\u00F8\u00F9\u00FA\u00FB\u00FC\u00FD\u00FE\u00DF";
 static_assert(kOldSigns.size() == 21 && kNewSigns.size() == 32 && kNewLetters.size() == 128);
 
-bool IsNamedByCode(std::string_view name, int code) {
-  const std::size_t digits = std::min(name.find_first_of("0123456789"), name.size());
+/// The code that a glyph had when its letters were set, which its name tells: "a65", "A" or "#41" at 65, or
+/// "65" anywhere, for some programs count the codes anew. -1 for other names.
+int CodeInName(std::string_view name, int code) {
+  if (name.size() == 1 && static_cast<std::uint8_t>(name.front()) == code) return code;
+  const bool isEscaped = name.size() == 3 && name.starts_with('#');
+  const std::size_t digits = isEscaped ? 1 : std::min(name.find_first_of("0123456789"), name.size());
   int number = -1;
-  const auto [end, error] = std::from_chars(name.data() + digits, name.data() + name.size(), number);
-  return error == std::errc() && end == name.data() + name.size() && number == code;
+  const auto [end, error] =
+      std::from_chars(name.data() + digits, name.data() + name.size(), number, isEscaped ? 16 : 10);
+  if (error != std::errc() || end != name.data() + name.size() || number > 255) return -1;
+  return digits == 0 || number == code ? number : -1;
 }
 
 /// The codes that have a glyph.
@@ -89,27 +97,29 @@ char16_t TextOfCode(int code, const Shown& shown, bool sentences) {
 
 bool ReadGlyphsNamedByCode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
   Shown shown;
-  int first = -1, last = -1, count = 0;
-  bool oneWidth = true;
+  std::map<std::uint16_t, int> named;  // what the codes are called
+  std::set<double> widths;
   for (int code = font->firstCode; code <= font->lastCode; ++code) {
     const auto at = static_cast<std::size_t>(code);
     const char* const name = temp.names.name(temp.codes[at]);
-    if (name == nullptr || std::strcmp(name, ".notdef") == 0) continue;
-    if (!IsNamedByCode(name, code)) return false;
-    if (first < 0) first = code;
-    oneWidth = oneWidth && font->widths[at] == font->widths[static_cast<std::size_t>(first)];
-    shown.codes[at] = true;
-    last = code;
-    ++count;
+    const bool isShown = font->kind != kFontType3 || temp.ownNames[at] != nullptr;
+    if (!isShown || name == nullptr || std::strcmp(name, ".notdef") == 0) continue;
+    const int own = CodeInName(name, code);
+    if (own < 0) return false;
+    shown.codes[static_cast<std::size_t>(own)] = true;
+    named[static_cast<std::uint16_t>(code)] = own;
+    widths.insert(font->widths[at]);
   }
   // Glyphs that were numbered one after the other have lost their codes.
-  if (count == last - first + 1 || !HoldsWords(shown)) return false;
+  const auto& codes = shown.codes;
+  const auto first = std::find(codes.begin(), codes.end(), true);
+  const auto end = std::find(codes.rbegin(), codes.rend(), true).base();
+  if (std::find(first, end, false) == end || !HoldsWords(shown)) return false;
 
-  const bool sentences = !oneWidth && HoldsSentences(shown);  // typewriter fonts keep to ASCII
-  for (int code = first; code <= last; ++code) {
-    if (!shown.codes[static_cast<std::size_t>(code)]) continue;
-    const std::uint16_t text = TextOfCode(code, shown, sentences);
-    AddUniUns16(font, static_cast<std::uint16_t>(code), &text, 1);
+  const bool sentences = widths.size() > 1 && HoldsSentences(shown);  // typewriter fonts keep to ASCII
+  for (const auto& [code, own] : named) {
+    const std::uint16_t text = TextOfCode(own, shown, sentences);
+    AddUniUns16(font, code, &text, 1);
   }
   return true;
 }

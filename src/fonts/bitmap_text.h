@@ -1,7 +1,7 @@
 #pragma once
 #include "fonts/ft_records.h"
 
-/// Gives the codes of a font their text where its glyphs are only called after their codes, "a65" at 65.
-/// Programs that typeset papers name the letters of their bitmap fonts so. False when this is no such font,
-/// or none of letters.
+/// Gives the codes of a font their text where its glyphs are only called after their codes, "a65" or "A"
+/// at 65. Programs that typeset papers name the letters of their bitmap fonts so. False when this is no such
+/// font, or none of letters.
 bool ReadGlyphsNamedByCode(const _t_FTTempFontData&, _t_FTFontData*);

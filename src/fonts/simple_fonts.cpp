@@ -326,8 +326,9 @@ void AssignSimpleUnicode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
     }
     AddUniUVs(font, static_cast<std::uint16_t>(code), &sequence);
   }
-  if (!anyName && !ReadGlyphsNamedByCode(temp, font) && font->lastCode - font->firstCode > 32)
-    readNumberedNames(temp, font);
+  // In a bitmap font "A" is the name of a code, too, and others of its glyphs are called by codes alone.
+  if ((!anyName || font->kind == kFontType3) && ReadGlyphsNamedByCode(temp, font)) return;
+  if (!anyName && font->lastCode - font->firstCode > 32) readNumberedNames(temp, font);
 }
 
 /// The names that the codes show move to the font; the rest of the program's names is not needed again.

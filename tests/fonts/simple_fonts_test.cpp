@@ -115,44 +115,59 @@ TEST(SimpleFonts, SignsOfMathematicsHangByTheirName) {
 TEST(SimpleFonts, BitmapFontsNameTheirGlyphsByCode) {
   struct Case {
     const char* what;
-    std::vector<int> codes;
+    std::vector<std::pair<int, std::string>> glyphs;
     const char* bytes;
     const char* text;
   };
+  const auto numbered = [](std::initializer_list<int> codes) {
+    std::vector<std::pair<int, std::string>> glyphs;
+    for (const int code : codes) glyphs.emplace_back(code, "a" + std::to_string(code));
+    return glyphs;
+  };
   const Case cases[] = {
-      {"ligatures of the older code",
-       {12, 46, 83, 92, 97, 98, 101, 123},
+      {"ligatures of the older code", numbered({12, 46, 83, 92, 97, 98, 101, 123}),
        "\x0C"
        "a\\{",
        "FB01 0061 201C 2013"},
-      {"of the newer one",
-       {28, 46, 83, 92, 97, 98, 101, 123, 225},
+      {"of the newer one", numbered({28, 46, 83, 92, 97, 98, 101, 123, 225}),
        "\x1C"
        "a{\xE1",
        "FB01 0061 007B 00E1"},
-      {"letters of a formula and alpha",
-       {11, 59, 97, 98, 99, 110},
+      {"letters of a formula and alpha", numbered({11, 59, 97, 98, 99, 110}),
        "\x0B"
        "ab",
        "FFFD 0061 0062"},
-      {"signs where letters would be",
-       {15, 102, 103, 104, 106},
+      {"signs where letters would be", numbered({15, 102, 103, 104, 106}),
        "\x0F"
        "f",
        "FFFD FFFD"},
-      {"glyphs that were numbered", {97, 98, 99, 100, 101, 102}, "a", "FFFD"},
+      {"glyphs that were numbered", numbered({97, 98, 99, 100, 101, 102}), "a", "FFFD"},
+      {"codes as names",
+       {{12, "#0C"}, {46, "."}, {97, "a"}, {98, "b"}, {101, "e"}, {115, "s"}},
+       "\x0C"
+       "a",
+       "FB01 0061"},
+      {"the same, escaped twice",
+       {{14, "#230E"}, {46, "."}, {97, "a"}, {98, "b"}, {101, "e"}, {115, "s"}},
+       "\x0E"
+       "a",
+       "FB03 0061"},
+      {"codes that were counted anew",
+       {{1, "99"}, {2, "11"}, {3, "111"}, {4, "46"}, {5, "100"}, {6, "101"}},
+       "\x01\x02\x03",
+       "0063 FB00 006F"},
   };
   for (const Case& test : cases) {
     std::string procedures, differences, widths;
-    for (const int code : test.codes) {
-      const std::string name = "/a" + std::to_string(code);
-      procedures += name + " 3 0 R";
-      differences += " " + std::to_string(code) + name;
+    for (const auto& [code, name] : test.glyphs) {
+      procedures += "/" + name + " 3 0 R";
+      differences += " " + std::to_string(code) + "/" + name;
     }
     for (int code = 0; code < 256; ++code) widths += std::to_string(40 + code % 7) + " ";
     FontFile file(
         {"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[0.01 0 0 0.01 0 0] /FirstChar 0 /Widths[" + widths +
-             "] /CharProcs<<" + procedures + ">> /Encoding<</Differences[" + differences + "]>> >>",
+             "] /CharProcs<<" + procedures + ">> /Encoding<</BaseEncoding/WinAnsiEncoding /Differences[" +
+             differences + "]>> >>",
          FontFile::stream("0 0 d0")});
     ASSERT_TRUE(file.font()) << file.err;
     EXPECT_EQ(file.read(test.bytes), test.text) << test.what;
