@@ -34,15 +34,6 @@ bool isEditable(std::uint16_t value) {
   return value == 0x09 || value == 0x0A || value == ' ' || value == '-' || value == 0xA0 || value == 0xAD;
 }
 
-bool isWhite(std::uint16_t value) {
-  return (value >= 0x09 && value <= 0x0D) || value == ' ' || value == 0xA0 ||
-         (value >= 0x2000 && value <= 0x200B) || value == 0x202F || value == 0x3000;
-}
-
-bool isAnyHyphen(std::uint16_t value) {
-  return value == '-' || value == 0xAD || value == 0x2010 || value == 0x2011;
-}
-
 std::int32_t GetFontKind(ObxObj dict, _t_FTFontData* font) {
   const HostAtom subtype = hostName(HostDictGet(dict, FT_Subtype_K));
   std::int32_t kind = kFontOther;
@@ -319,15 +310,9 @@ std::int32_t CharCodeToUnicode(_t_FTFontData* font, _t_FTData* document, const s
   std::int32_t done = 0;
   for (; done < length; ++done) {
     const UniView text = unicodeOf(*font, codes[done]);
-    // Some fonts name for their blank or hyphen each character that it may stand for.
-    const auto isOne = [&text](auto isSuch) {
-      return text.count > 1 && std::all_of(text.values, text.values + text.count, isSuch);
-    };
-    const bool isBlank = isOne(isWhite), isHyphen = isOne(isAnyHyphen);
-    const std::int32_t size = isBlank || isHyphen ? 1 : std::min(text.count, kMostOfOneCode);
+    const std::int32_t size = std::min(text.count, kMostOfOneCode);
     if (size > capacity - *count) break;
     std::copy_n(text.values, size, values + *count);
-    if (isBlank || isHyphen) values[*count] = isBlank ? ' ' : '-';
     // No glyph is one of these by its number alone: letters would go, and ornaments stand for blanks.
     if (text.guessed && isEditable(*text.values)) values[*count] = kUnknownUnicode;
     *count += size;

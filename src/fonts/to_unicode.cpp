@@ -74,6 +74,29 @@ bool isLetterTwice(std::string_view text) {
          text.substr(0, kPair) == text.substr(kPair);
 }
 
+bool isAnyBlank(std::uint16_t value) {
+  return (value >= 0x09 && value <= 0x0D) || value == ' ' || value == 0xA0 ||
+         (value >= 0x2000 && value <= 0x200B) || value == 0x202F || value == 0x3000;
+}
+
+bool isAnyHyphen(std::uint16_t value) {
+  return value == '-' || value == 0xAD || value == 0x2010 || value == 0x2011;
+}
+
+/// Some programs write for a blank or a hyphen each character that it may stand for, and a listener would
+/// hear them all. 0 for other texts.
+std::uint16_t onlySignOf(std::string_view text) {
+  const auto areAll = [text](auto isSuch) {
+    for (std::size_t i = 0; i < text.size(); i += 2)
+      if (!isSuch(codeOf(text.substr(i, 2)))) return false;
+    return true;
+  };
+  if (text.size() < 4 || text.size() % 2 != 0) return 0;
+  return areAll(isAnyBlank)    ? std::uint16_t{' '}
+         : areAll(isAnyHyphen) ? std::uint16_t{'-'}
+                               : std::uint16_t{0};
+}
+
 /// Calls each(code) for the codes of the font's range that may have text of their own or of a collection.
 template <class Each>
 void eachCode(const _t_FTFontData& font, Each each) {
@@ -284,10 +307,11 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
       return true;
     }
     char own[2];
-    if (const std::uint16_t symbol = isSymbol && bytes.size() == 2 ? textOfSymbol(codeOf(bytes)) : 0) {
+    const std::uint16_t symbol = isSymbol && bytes.size() == 2 ? textOfSymbol(codeOf(bytes)) : 0;
+    if (const std::uint16_t sign = symbol != 0 ? symbol : onlySignOf(bytes)) {
       font->mapContradicted = true;
-      own[0] = static_cast<char>(symbol >> 8);
-      own[1] = static_cast<char>(symbol);
+      own[0] = static_cast<char>(sign >> 8);
+      own[1] = static_cast<char>(sign);
       bytes = std::string_view(own, 2);
     }
     if (isLetterTwice(bytes)) {
@@ -370,8 +394,9 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
   if (!hostIs(map, kHostStreamObj)) return;
   CMapBudget budget;
   ParseToUnicodeStream(document, map, font, &budget);
-  bool anyInFile = false, hasLigatures = false, hasBlank = false;
-  std::optional<std::uint16_t> tab;
+  constexpr std::uint16_t kSoftHyphen = 0xAD;
+  bool anyInFile = false, hasLigatures = false, hasBlank = false, hasHyphen = false;
+  std::optional<std::uint16_t> tab, softHyphen;
   font->unicodeIncomplete = false;
   eachCode(*font, [&](std::uint16_t code) {
     const UniEntry& entry = font->unicode.entries[code];
@@ -380,12 +405,21 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
     if (entry.inFile && text.count == 1) {
       hasBlank |= *text.values == ' ' || *text.values == 0xA0;
       if (*text.values == '\t') tab = code;
+      if (*text.values == kSoftHyphen)
+        softHyphen = code;
+      else
+        hasHyphen |= isAnyHyphen(*text.values);
     }
     hasLigatures |= entry.inFile && published(text).size() != static_cast<std::size_t>(text.count);
     font->unicodeIncomplete |= entry.set && !entry.inFile && known(text);
   });
   // Many fonts show blanks and tabs by one glyph, and some programs write down the tab.
   if (tab && !hasBlank) font->unicode.entries.at(*tab).value = ' ';
+  // So it is with hyphens, but a soft one amid a line would not be heard.
+  if (softHyphen && !hasHyphen) {
+    font->unicode.entries.at(*softHyphen).value = '-';
+    font->mapContradicted = true;
+  }
   // A map that tells all by itself can be written anew, with letters in their place.
   font->mapContradicted =
       (font->mapContradicted || hasLigatures) && !font->mapBuildsOnAnother && !font->mapBreaksOff;

@@ -51,6 +51,23 @@ TEST(ToUnicode, ATabIsTheBlankOfAFontWithoutAnother) {
   EXPECT_EQ(both.read("AB"), "0009 0020");
 }
 
+TEST(ToUnicode, BlanksAndHyphensAreHeardOnceAndNeverSoftByMistake) {
+  struct Case {
+    const char* map;
+    const char* text;
+    bool isTold;  // by the file's own map
+  };
+  for (const Case& test :
+       {Case{"beginbfchar <41> <00AD> <42> <0062> endbfchar", "002D 0062", false},
+        Case{"beginbfchar <41> <00AD> <42> <002D> endbfchar", "00AD 002D", true},
+        Case{"beginbfchar <41> <002D 00AD 2010> <42> <0020 00A0 0009> endbfchar", "002D 0020", false}}) {
+    FontFile file({codes(65, 2), FontFile::stream(test.map)});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read("AB"), test.text) << test.map;
+    EXPECT_EQ(HasToUni(file.font(), file.library), test.isTold) << test.map;
+  }
+}
+
 TEST(ToUnicode, AFontIsCompleteWhenItsStreamCoversWhatIsKnown) {
   struct Case {
     const char* map;
@@ -136,7 +153,7 @@ TEST(ToUnicode, AnAddedCodeLeavesTheRestOfTheMap) {
       {"1 beginbfchar <0023> <0394> endbfchar", "/UseCMap/Test-Letters-UCS2", "0041 0394 0043"},
       {"1 beginbfchar <0023> <0394> endbfchar", "/UseCMap 5 0 R", "0061 0394 0063"},
       {"begincmap 1 begincodespacerange <0020> <0024> endcodespacerange 3 beginbfchar <0022> <0041> <0023> "
-       "<0020 00a0 0009> <0024> <002d 00ad 2010> endbfchar endcmap % endcmap",
+       "<0020> <0024> <002d> endbfchar endcmap % endcmap",
        "", "0041 0020 002D"},
   };
   for (const Case& test : cases) {
