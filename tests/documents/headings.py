@@ -253,6 +253,13 @@ def achievements():
     return "BT 72 700 Td" + "".join(f" /F 60 Tf 0 -90 Td ({n}) Tj /F 18 Tf 0 -30 Td ({label}) Tj" for n, label in labels.items()) + " ET"
 
 
+def keys():
+    """Names in colour, as in the key to a chart. A remark follows the last of each."""
+    names = ("Nets", "Boats", "Harbours", "Lighthouses", "Ferries")
+    key = "1 0 0 rg " + " ".join(f"0 -8 Td ({name}) '" for name in names) + " 0 g 0 -8 Td (Whoever comes to the harbour shows a paper with) ' (the name of a boat.) '"
+    return f"BT /F 11 Tf 14 TL 72 700 Td {key} 0 -60 Td {key} ET"
+
+
 def elements(host, document, place):
     """[depth, type, text] of each element of the tagged document; the text is all below it."""
     result = place / "tagged.pdf"
@@ -365,6 +372,8 @@ def main():
         in_second = [text.strip() for _, tag, text in elements(host, place / "columns.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "achievements.pdf").write_text(pdf([achievements(), *chapters(2)]))
         achieved = [text.strip() for _, tag, text in elements(host, place / "achievements.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "keys.pdf").write_text(pdf([*chapters(2), keys()]))
+        coloured = [text.strip() for _, tag, text in elements(host, place / "keys.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         told = []
@@ -445,6 +454,7 @@ def main():
                          "7 Rules for the Use of the Western Pier by Boats and Ferries"]),
         "a title in the only second column of the document": (in_second[-2:], ["Health fees (yearly)", "Lost Nets"]),
         "the last label of large numbers": (achieved, ["1 Water", "2 Roads"]),
+        "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),

@@ -102,6 +102,7 @@ void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* previous, 
     uses.titles += use == kTitle;
     uses.amidText += isAmidText;
     uses.others += use == kOther;
+    uses.stacked += use == kStacked;
   };
   count(m_uses[{LookOf(paragraph), false}]);
   if (IsCentred(paragraph)) count(m_uses[{LookOf(paragraph), true}]);
@@ -115,7 +116,7 @@ zqTitleLooks::Use zqTitleLooks::UseOf(const zqPGData& paragraph, const zqPGData*
   const zqRect place = paragraph.AsRead(), below = next->AsRead();
   if (below.bottom <= place.top || below.top > place.bottom + kFarApart * LineHeight(paragraph))
     return kUnknown;
-  if (mayBeTitle && LookOf(*next) == LookOf(paragraph) && MayBeTitle(*next)) return kUnknown;
+  if (mayBeTitle && LookOf(*next) == LookOf(paragraph) && MayBeTitle(*next)) return kStacked;
   const bool isBeside = 2 * below.top <= place.top + place.bottom;
   const bool isDisplay = place.right < below.left && paragraph.m_font.vSize >= 2 * next->m_font.vSize;
   if ((isBeside && !isDisplay) || !StandsOutFrom(paragraph, *next)) return kOther;
@@ -129,7 +130,9 @@ zqTitleLooks::Uses zqTitleLooks::UsesOf(const Look& look, bool centred) const {
 
 bool zqTitleLooks::AreTitles(const zqPGData& line) const {
   constexpr int32_t kMany = 10, kMostWords = 25;
-  const auto areTitles = [](const Uses& uses) { return uses.titles > 1 && uses.titles >= 3 * uses.others; };
+  const auto areTitles = [](const Uses& uses) {
+    return uses.titles > 1 && uses.titles >= 3 * uses.others && 3 * uses.titles >= uses.stacked;
+  };
   const Look look = LookOf(line);
   const Uses alike = UsesOf(look, false);
   if (alike.titles >= kMany && alike.titles >= kMany * alike.others) return MayBeTitle(line, kMostWords);
