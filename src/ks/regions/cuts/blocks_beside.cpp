@@ -80,11 +80,11 @@ bool IsWrittenInRows(zqTextPieces pieces, int32_t fontHeight) {
 }
 
 /// Whether no gutter runs through the block. The blanks of a justified line may be as wide as one, but then
-/// other lines of the text go on there.
-bool IsColumn(const Block& block) {
+/// other lines of the text go on there. Beside running text one row in pieces makes no columns.
+bool IsColumn(const Block& block, bool besideText = false) {
   const int32_t wide = block.lines.front()->fontHeight;
   const auto isWhole = [wide](const OneDSet& row) { return row.MaxGapSize() < wide; };
-  if (std::ranges::all_of(block.rows, isWhole)) return true;
+  if (std::ranges::count_if(block.rows, isWhole) + besideText >= std::ssize(block.rows)) return true;
   OneDSet all;
   for (const OneDSet& row : block.rows) all += row;
   return isWhole(all) && IsRunningText(block.pieces);
@@ -342,15 +342,15 @@ class BlockSearch {
     // Heads of a table's columns are written like that, too, but they are no sentences.
     const bool mayBeHeads =
         !std::ranges::all_of(lines, [&](const zqTxtLn* line) { return segm::Covers(both, PlaceOf(*line)); });
-    const size_t fewest = mayBeHeads ? 3 : 2;
-    if (std::min(before.lines.size(), after.lines.size()) < fewest || !IsColumn(before) || !IsColumn(after))
+    const bool runsBefore = IsRunningText(before.pieces), runsAfter = IsRunningText(after.pieces);
+    if (std::min(before.lines.size(), after.lines.size()) < (mayBeHeads ? 3U : 2U) ||
+        !IsColumn(before, runsAfter) || !IsColumn(after, runsBefore))
       return false;
-    const int running = IsRunningText(before.pieces) + IsRunningText(after.pieces);
     const bool mayBeTable = m_candidate.headerFooter == 0;
-    if (running == 2 || !end) return running == 2;
+    if ((runsBefore && runsAfter) || !end) return runsBefore && runsAfter;
     if (mayBeTable && StandInRows(before, after))
       return areAlone && IsOfPhrases(before) && IsOfPhrases(after);
-    return running == 1 || (!(mayBeTable && mayBeHeads) && AreOfWords(before, after));
+    return runsBefore || runsAfter || (!(mayBeTable && mayBeHeads) && AreOfWords(before, after));
   }
 
   bool HaveRowsOfTheirOwn(const Lines& lines, const zqSegm& gutter) const {
