@@ -119,12 +119,35 @@ bool IsColumnOfValues(const CellOfRow& cell, int32_t margin) {
   return !cell.ruledBehind || !IsBrokenValue(lines, int64_t{cell.rect.Width()} - 2 * int64_t{margin});
 }
 
+/// What is drawn on a line between two columns.
+struct ColumnRule {
+  zqSegm place;
+  OneDSet drawn;
+
+  /// Whether it starts or stops between two heights.
+  bool BreaksIn(const zqSegm& part) const { return (drawn & part) && !drawn.Contains(part); }
+};
+
+std::vector<ColumnRule> ColumnRulesOf(const zqTblPrototype& grid) {
+  std::vector<ColumnRule> rules;
+  for (const zqSegm& line : grid.vertLines) {
+    ColumnRule& rule = rules.emplace_back(line);
+    for (const zqBeam& beam : BeamsOf(PageBeams()))
+      if (beam.IsUsable() && beam.vertical && !beam.IsMadeUp() && line.OverlapSize(beam.rect.XProj()) > 0)
+        rule.drawn += beam.rect.YProj();
+  }
+  return rules;
+}
+
 /// One row of a grid, while it is asked whether it holds several.
 class RuledRow {
  public:
   RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row);
   /// The rules that it lacks.
   std::vector<zqRect> MissingRules() const;
+  /// The same where a rule between columns stops beside some lines: a cell of theirs spans these columns, and
+  /// they are a row of their own.
+  std::vector<zqRect> RulesAtBreaks(std::vector<ColumnRule> columns) const;
 
  private:
   const CellOfRow* FindValues() const;
@@ -136,6 +159,7 @@ class RuledRow {
   bool KeepsStep(const CellOfRow& cell, const CellOfRow& values) const;
   bool Spans(const CellOfRow& cell, const CellOfRow& values) const;
 
+  zqRect m_extent;
   std::vector<CellOfRow> m_cells;    ///< from left to right
   std::vector<LineInCell> m_across;  ///< text that no cell holds
   int32_t m_margin = 0;              ///< usual between text and the side of a cell
@@ -143,7 +167,7 @@ class RuledRow {
 
 RuledRow::RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row) {
   constexpr int32_t kInCell = 50;  // per cent
-  zqRect extent;
+  zqRect& extent = m_extent;
   grid.GetRowRect(row, nullptr, &extent, 0);
   std::vector<int32_t> margins;
   for (int32_t col = 0, rows = 0, cols = 0; col < grid.GetNumbOfCols(); col += std::max(cols, 1)) {
@@ -250,6 +274,65 @@ std::vector<zqRect> RuledRow::MissingRules() const {
   return rules;
 }
 
+std::vector<zqRect> RuledRow::RulesAtBreaks(std::vector<ColumnRule> columns) const {
+  const auto names = std::ranges::find_if(m_cells, [](const CellOfRow& cell) { return !cell.lines.empty(); });
+  if (names == m_cells.end()) return {};
+  std::vector<LineInCell> lines = m_across;
+  for (const CellOfRow& cell : m_cells) lines.insert(lines.end(), cell.lines.begin(), cell.lines.end());
+  std::erase_if(columns, [&](const ColumnRule& rule) {
+    const auto isBeside = [&](const LineInCell& line) { return rule.drawn & line.Centre(); };
+    return std::ranges::none_of(lines, isBeside) || std::ranges::all_of(lines, isBeside);
+  });
+  // More values side by side than these rules part have columns that are found later, and the rows with them.
+  const auto lacksColumns = [&](const CellOfRow& cell) {
+    const auto parted = std::ranges::count_if(
+        columns, [&](const ColumnRule& rule) { return segm::Covers(cell.rect.XProj(), rule.place); });
+    return std::ranges::any_of(cell.lines,
+                               [&](const LineInCell& line) { return std::ssize(line.pieces) > parted + 1; });
+  };
+  if (columns.empty() || std::any_of(std::next(names), m_cells.end(), lacksColumns)) return {};
+
+  std::vector<zqRect> rules;
+  int32_t top = m_extent.top;
+  const auto endRow = [&](int32_t bottom) {
+    for (const ColumnRule& rule : columns) {
+      const bool spanned = std::ranges::any_of(lines, [&](const LineInCell& line) {
+        return top <= line.Centre() && line.Centre() < bottom && !(rule.drawn & line.Centre());
+      });
+      if (!spanned) rules.emplace_back(top, bottom, rule.place.start, rule.place.end);
+    }
+    top = bottom;
+  };
+  for (size_t i = 1; i < names->lines.size(); ++i) {
+    const LineInCell& name = names->lines[i];
+    zqSegm gap(names->lines[i - 1].rect.bottom, name.rect.top);
+    zqSegm step(names->lines.front().Centre(), names->lines.back().Centre());  // from value to value
+    bool accompanied = false, torn = names->lines[i - 1].goesOn;
+    for (auto cell = std::next(names); cell != m_cells.end(); ++cell)
+      for (size_t n = 0; n < cell->lines.size(); ++n) {
+        const LineInCell& line = cell->lines[n];
+        if (IsBeside(line, name)) {
+          accompanied = true;
+          torn |= n > 0 && cell->lines[n - 1].goesOn;
+        }
+        if (line.Centre() < name.Centre() && !IsBeside(line, name)) {
+          gap.start = std::max(gap.start, line.rect.bottom);
+          step.start = std::max(step.start, line.Centre());
+        } else {
+          step.end = std::min(step.end, line.Centre());
+        }
+      }
+    const bool breaks =
+        std::ranges::any_of(columns, [&](const ColumnRule& rule) { return rule.BreaksIn(step); });
+    if (torn || (!accompanied && !breaks)) continue;
+    const int32_t y = segm::LowMiddle(gap);
+    rules.emplace_back(y, y + 1, m_extent.left, m_extent.right);
+    endRow(y);
+  }
+  endRow(m_extent.bottom);
+  return rules;
+}
+
 }  // namespace
 
 bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int32_t margin) {
@@ -260,9 +343,13 @@ bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int3
 
 int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid) {
   const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
+  const std::vector<ColumnRule> columns = ColumnRulesOf(grid);
   int32_t added = 0;
-  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
-    for (const zqRect& rule : RuledRow(texts, grid, row).MissingRules())
-      added += zqOrthogonalLines::AddBeam(rule, zqBeamVirtual) == zqStatusOK;
+  for (int32_t number = 0; number < grid.GetNumbOfRows(); ++number) {
+    const RuledRow row(texts, grid, number);
+    std::vector<zqRect> rules = row.MissingRules();
+    if (rules.empty()) rules = row.RulesAtBreaks(columns);
+    for (const zqRect& rule : rules) added += zqOrthogonalLines::AddBeam(rule, zqBeamVirtual) == zqStatusOK;
+  }
   return added;
 }

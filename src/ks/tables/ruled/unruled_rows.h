@@ -10,6 +10,9 @@ class zqTblPrototype;
 /// Rules the rows of values that stand in one ruled row, as in a table whose rules part only its groups, and
 /// counts the beams. A value does not wrap: below another one, and with text beside both, it begins a row.
 /// Cells whose text belongs to all these rows, or runs through them, span them.
+///
+/// Where the rule between two columns stops or starts within a ruled row, a cell spans them in some of its
+/// lines, and so begins a row, too.
 int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid);
 
 /// Whether the texts of a cell are one value, broken because the cell is too narrow for it. The margin is
