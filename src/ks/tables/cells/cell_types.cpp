@@ -15,11 +15,13 @@
 #include "ks/common/drawn_signs.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/cells/ruled_heads.h"
 #include "ks/tables/table_content.h"
 #include "model/struct_data_records.h"
 #include "model/table.h"
 #include "model/table_cell.h"
+#include "model/text_line.h"
 #include "model/text_run.h"
 
 namespace {
@@ -138,12 +140,24 @@ Vote CheckCellNumbers(const Cells& cells) {
   return vote;
 }
 
-/// A cell that spans others heads them.
+/// A cell heads what it spans when that are several cells side by side, and no texts as wide as itself.
 Vote CheckCellDimensions(const Cells& cells) {
+  const auto spansOthers = [&](const zqTableCell& head, int32_t zqRect::*start, int32_t zqRect::*end,
+                               int32_t zqRect::*line) {
+    const zqRect slots = SlotsOf(head);
+    std::map<int32_t, int32_t> spanned;  // by the rows below a head, or the columns beside it
+    return std::ranges::any_of(cells, [&](const zqTableCell* cell) {
+      const zqRect other = SlotsOf(*cell);
+      return cell != &head && other.*start >= slots.*start && other.*end <= slots.*end &&
+             ++spanned[other.*line] > 1;
+    });
+  };
   Vote vote;
   for (const zqTableCell* cell : cells) {
-    vote.row |= cell->m_rowIndex == 0 && cell->m_colSpan > 1;
-    vote.column |= cell->m_colIndex == 0 && cell->m_rowSpan > 1;
+    vote.row |= cell->m_rowIndex == 0 && cell->m_colSpan > 1 &&
+                spansOthers(*cell, &zqRect::left, &zqRect::right, &zqRect::top);
+    vote.column |= cell->m_colIndex == 0 && cell->m_rowSpan > 1 &&
+                   spansOthers(*cell, &zqRect::top, &zqRect::bottom, &zqRect::left);
   }
   return vote;
 }
@@ -249,6 +263,35 @@ bool LeavesCornerEmpty(const zqTable& table, const Cells& cells) {
   }
   return table.NumRows() > 1 && IsCorner(*cells.front()) && cells.front()->FirstKid() == nullptr &&
          names > 1 && nameless == 1 && namedRows + 1 == table.NumRows();
+}
+
+/// Names in most columns are centred over texts that begin below each other. Numbers may end there instead.
+bool AreCentredOverTexts(const Cells& cells, int32_t row = 0) {
+  struct Column {
+    int32_t head = zqUnsetCoord;  ///< where its text begins
+    std::vector<int32_t> texts{};
+    int32_t height = 0;  ///< of a line
+  };
+  std::map<int32_t, Column> columns;
+  for (const zqTableCell* cell : cells) {
+    const zqTextLine* line = cell->m_rowIndex >= row ? FirstLineOf(*cell) : nullptr;
+    if (!line || BeginsWithNumber(View(Trimmed(WideTextOf(*line))))) continue;
+    Column& column = columns[cell->m_colIndex];
+    if (cell->m_rowIndex > row)
+      column.texts.push_back(line->m_visRect.left);
+    else
+      column.head = line->m_visRect.left, column.height = line->m_visRect.Height();
+  }
+  int32_t centred = 0, inLine = 0;
+  for (const auto& [index, column] : columns) {
+    constexpr std::ptrdiff_t kFewest = 4;  // one text in four may be set in
+    if (column.head == zqUnsetCoord || column.texts.size() < 2) continue;
+    const int32_t start = std::ranges::min(column.texts);
+    const auto isSetIn = [&](int32_t x) { return int64_t{x} - start > column.height / 2; };
+    if (kFewest * std::ranges::count_if(column.texts, isSetIn) <= std::ssize(column.texts))
+      ++(isSetIn(column.head) ? centred : inLine);
+  }
+  return centred > 1 && centred > inLine;
 }
 
 /// The background, and the mean colour of the text.
@@ -460,7 +503,7 @@ void RunSimpleChecks(zqTable& table, const Cells& cells) {
   Vote votes[] = {CheckCellNumbers(cells),
                   CheckCellDimensions(cells),
                   {AreWordsOverNumbers(cells, SlotsOf(*cells.front()).bottom - 1), AreRowsNamed(cells)},
-                  {StandsOut(table, cells), NamesStandOut(table, cells)},
+                  {StandsOut(table, cells) || AreCentredOverTexts(cells), NamesStandOut(table, cells)},
                   {LeavesCornerEmpty(table, cells), false},
                   {IsFirstRowRuledOff(table), false},
                   CheckCellProjections(table),
@@ -532,7 +575,7 @@ bool IsLowerStorey(const zqTable& table, const Cells& cells, int32_t row) {
     ++names[head->second];
   }
   return std::ranges::any_of(names, [](const auto& group) { return group.second > 1; }) &&
-         (AreWordsOverNumbers(cells, row) || StandsOut(table, cells, row));
+         (AreWordsOverNumbers(cells, row) || StandsOut(table, cells, row) || AreCentredOverTexts(cells, row));
 }
 
 /// Under a heading that spans columns stand their own headings, down to the foot of the cells beside it. They
