@@ -8,6 +8,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/structure/order/arrow_steps.h"
 #include "ks/structure/order/cut_sentences.h"
 #include "ks/structure/order/facing_pages.h"
 #include "ks/structure/order/numbered_steps.h"
@@ -95,6 +96,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   if (m_status == zqStatusOK &&
       (!PutTitlesToTheirs(order, m_pageFrame) || !ReadStepsInTurn(order, m_pageFrame)))
     m_status = zqStatusNoMemory;
+  ReadAlongArrows(order, *page);
   return order;
 }
 
