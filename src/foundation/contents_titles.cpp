@@ -10,6 +10,7 @@ namespace {
 // In small letters, without the blanks between them.
 constexpr std::wstring_view kTitles[] = {L"contents",
                                          L"tableofcontents",
+                                         L"index",
                                          L"inthisissue",
                                          L"insidethisissue",
                                          L"inside",

@@ -225,7 +225,8 @@ def under(lines, below):
 
 
 def thesis():
-    """Its titles are larger than the text, and nothing else; the least are not even that. All stand in its contents."""
+    """Its titles are larger than the text, and nothing else; the least are not even that. All stand in its contents, but for
+    the bold one at its end. The title of the contents is the largest, and heads no chapter."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' "
     parts = (("Start", ("The Problem", "Aims", "-Words", "-Signs")), ("Methods", ("Ethics", "Boats", "Nets")), ("Results", ("Size", "Price")),
              ("Discussion", ()), ("Outlook", ()), ("Appendix", ("Methods", "-Codes")))
@@ -238,7 +239,8 @@ def thesis():
             content += f"/F {11 if least else 12} Tf 0 -14 Td ({section.strip('-')}) ' 0 -6 Td {text * 4}"
             entries += f"{24 if least else 12} 0 Td ({entry.format(section.strip('-'))}) ' {-24 if least else -12} 0 Td "
         pages.append(f"BT 14 TL 72 740 Td {content}{'' if sections else text * 5} ET BT /F 9 Tf 300 40 Td ({number}) Tj ET")
-    return [f"BT 16 TL 72 740 Td /F 14 Tf (Contents) ' /F 11 Tf {entries} ET BT /F 9 Tf 300 40 Td (1) Tj ET", *pages]
+    pages[-1] = pages[-1].replace(" ET", f" /B 12 Tf 0 -14 Td (Thanks) ' {text * 4} ET", 1)
+    return [f"BT 16 TL 72 740 Td /F 20 Tf (Contents) ' /F 11 Tf {entries} ET BT /F 9 Tf 300 40 Td (1) Tj ET", *pages]
 
 
 def in_columns():
@@ -352,9 +354,9 @@ def main():
         researched = []
         for pages in (thesis(), thesis()[1:]):
             (place / "thesis.pdf").write_text(pdf(pages))
-            researched.append([text.strip() for _, tag, text in elements(host, place / "thesis.pdf", place) if re.fullmatch(r"H\d", tag)])
-        named_in_contents = ["Start", "The Problem", "Aims", "Words", "Signs", "Methods", "Ethics", "Boats", "Nets", "Results", "Size", "Price",
-                             "Discussion", "Outlook", "Appendix", "Methods", "Codes"]
+            researched.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "thesis.pdf", place) if re.fullmatch(r"H\d", tag)])
+        named_in_contents = ["H1 Start", "H2 The Problem", "H2 Aims", "H2 Words", "H2 Signs", "H1 Methods", "H2 Ethics", "H2 Boats", "H2 Nets", "H1 Results",
+                             "H2 Size", "H2 Price", "H1 Discussion", "H1 Outlook", "H1 Appendix", "H2 Methods", "H2 Codes"]
         (place / "notices.pdf").write_text(pdf([notices(), *chapters(2)]))
         noted = [text.strip() for _, tag, text in elements(host, place / "notices.pdf", place) if re.fullmatch(r"H\d", tag)]
         lines = ["OFFICE OF THE HARBOUR", "SCHOOL OF BOATS", "COURSE ON NETS", "PLAN OF THE WEEKS"]
@@ -422,8 +424,8 @@ def main():
         "below a running head, and one that its number touches": (
             headed, [("P", "Harbour Notes"), ("H1", "1 Water"), ("H1", "2 Roads"), ("H2", "2.1Nets and Ropes."), ("H1", "3 Schools"), ("H1", "4 Harbour")]),
         "dashes without a blank": (said, ["-Rosen", "-Chen", "-Rosen"]),
-        "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "1 Water", "2 Roads"]),
-        "a part that the contents do not name": (titled[0][5:7], ["The Second Half", "5 Forests"]),
+        "above and below the contents": (titled[0][:3], ["A Plan for the Winter", "Contents", "1 Water"]),
+        "a part that the contents do not name": (titled[0][6:8], ["The Second Half", "5 Forests"]),
         "titles that look like the entries of the contents": (
             [title for title in amid if title.startswith("More")][:3], ["More on Roads", "More on Schools", "More on Harbour"]),
         "tasks above pictures, and one with signs of formulas": (
@@ -445,8 +447,9 @@ def main():
         "titles below each other, and one over two lines": (
             below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
         "bold dates below each other, and bold words at the end of a text": (noted[:-2], ["June 2026", "Evenings", "Visits", "SECTION III Fees and Dues"]),
-        "titles that are only larger, right below others": (researched[1], [title for title in named_in_contents if title not in ("Words", "Signs", "Codes")]),
-        "all that their contents name": (researched[0][-len(named_in_contents):], named_in_contents),
+        "titles that are only larger, right below others": (
+            researched[1], [title for title in named_in_contents if title[3:] not in ("Words", "Signs", "Codes")] + ["H2 Thanks"]),
+        "all that their contents name, these, and one more": (researched[0], ["H1 Contents", *named_in_contents, "H2 Thanks"]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "titles with a colon, in blue, and far apart, and bold words before their text": (

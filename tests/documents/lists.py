@@ -319,7 +319,7 @@ CASES = {
     "articles": (articles(), "LI[Lbl[1.]LBody[Everybodymayusethehall.]]LI[Lbl[2.]"),
     "arrow in a sentence": (way("the hall"), "→thehall]]"),
     "arrows": (way("the hall", "the pier"), f"L[{items(['thehall', 'thepier'], '→→')}]"),
-    "contents amid text": (paper(), "TOC[Caption[P[Contents]]TOCI["),
+    "contents amid text": (paper(), "Part[H1[Contents]TOC[TOCI["),
     "list below contents": (paper(), f"L[{items(CLUBS[0], '•••')}]"),
     "two columns": (two_columns(), KEYS),
     "two columns above small print": (two_columns([(72, 580, 6, "Printed by the harbour club.")]), KEYS),

@@ -1344,7 +1344,7 @@ TEST_F(DocStructure, AListWhoseLastItemIsNotInTheTreeStillEnds) {
 TEST_F(DocStructure, ContentsNestGetTheirCaptionAndLeaveTheBookAlone) {
   TurnTo(1);
   MarkContentsPage();
-  Add("Contents", kLarge);
+  Add("Chapters", kLarge);
   Add("Preface", {.font = "Serif-Bold", .type = zqTextTocItem});
   Add("Water", kEntry);
   Add("Wells", kInnerEntry);
@@ -1358,7 +1358,7 @@ TEST_F(DocStructure, ContentsNestGetTheirCaptionAndLeaveTheBookAlone) {
   TurnTo(41);
   Add("Stray", kEntry);
   EXPECT_EQ(Analyse(),
-            "TOC[Caption[P:Contents] TOCI:Preface TOC[TOCI:Water TOC[TOCI:Wells TOCI:Canals] TOCI:Roads]]" +
+            "TOC[Caption[P:Chapters] TOCI:Preface TOC[TOCI:Water TOC[TOCI:Wells TOCI:Canals] TOCI:Roads]]" +
                 book + " TOCI:Stray");
 }
 

@@ -195,7 +195,8 @@ class Filter {
     const zqPGData* const number = c.m_number != nullptr ? c.m_number
                                    : above != nullptr    ? above->m_pgData
                                                          : nullptr;
-    if (number != nullptr && IsNameBelowNumber(*number, *c.m_pgData)) return false;
+    if (m_doc.index.NamesContents(c.m_slot) || (number != nullptr && IsNameBelowNumber(*number, *c.m_pgData)))
+      return false;
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
     const auto isDay = [&c] { return IsDay(View(c.m_pgData->m_unicode.Get())); };
     return m_entries.contains(c.m_slot) ||

@@ -212,6 +212,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   if (title != 0) AddTitle(doc, title, candidates);
   DropFrontMatter(doc, candidates);
   LevelCountedTitles(doc.index, candidates);
+  LevelContentsTitles(doc, candidates);
   uint32_t sequence = 0;
   for (Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {
     c->m_sequence = sequence++;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/contents_titles.h"
 #include "foundation/list.h"
 #include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
@@ -42,6 +43,13 @@ bool zqParagraphIndex::IsInContents(uint32_t slot) const {
   const Page page = PageAt(record->m_page);
   return page.lastEntry == 0 || ((slot >= page.firstEntry || IsItOnTocIndexPage(record->m_page - 1)) &&
                                  (slot <= page.lastEntry || IsItOnTocIndexPage(record->m_page + 1)));
+}
+
+bool zqParagraphIndex::NamesContents(uint32_t slot) const {
+  const zqPGData* const record = CurrPGData(slot);
+  const Page page = record != nullptr ? PageAt(record->m_page) : Page{};
+  return page.tocOrIndex && (page.firstEntry != 0 ? slot < page.firstEntry : slot == page.first) &&
+         IsTitleOfContents(View(record->m_unicode.Get()));
 }
 
 zqParagraphIndex::Page zqParagraphIndex::PageAt(int32_t page) const {

@@ -35,6 +35,8 @@ class zqParagraphIndex {
   /// Whether a paragraph stands among entries. Contents that come from the page before, or go on on the next,
   /// have that end of the page to themselves; so has an index, of which no entry is known.
   bool IsInContents(uint32_t slot) const;
+  /// Whether a line stands over the contents or the index of its page, and names them.
+  bool NamesContents(uint32_t slot) const;
   int32_t LastTocPage() const { return m_lastTocPage; }  ///< -1 none
 
   // Null when there is none.

@@ -111,6 +111,14 @@ void LevelPageTitles(const zqParagraphIndex& index) {
   }
 }
 
+void LevelContentsTitles(const zqDocSurvey& doc, const zqHeadingCandidates& headings) {
+  for (const auto* c = FirstEntry<zqDocStructure>(headings.list); c != nullptr; c = NextEntry(c)) {
+    if (const auto* const next = NextEntry(c);
+        next != nullptr && doc.index.NamesContents(c->m_slot) && !doc.looks.AreTitles(*c->m_pgData))
+      c->m_pgData->m_font = next->m_pgData->m_font;
+  }
+}
+
 void LevelCountedTitles(const zqParagraphIndex& index, const zqHeadingCandidates& headings) {
   constexpr float kLeastSize = 0.75f;    // of the larger
   constexpr std::ptrdiff_t kReach = 50;  // titles of a series

@@ -9,3 +9,6 @@ void LevelPageTitles(const zqParagraphIndex& index);
 
 /// Headings count on, as "4." and "5." or "Article 8" and "Article 9" do.
 void LevelCountedTitles(const zqParagraphIndex& index, const zqHeadingCandidates& headings);
+
+/// "Contents", in a type of its own, heads no chapter: it is level with the heading behind the contents.
+void LevelContentsTitles(const zqDocSurvey& doc, const zqHeadingCandidates& headings);

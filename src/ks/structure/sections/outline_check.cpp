@@ -393,16 +393,12 @@ class OutlineCheck {
     return m_index.NextPGData(slot) == below->m_pgData;
   }
 
-  /// A node with confirmed kids fails only after a confirmed one, which can take them.
+  /// A smaller one names a part of a section, and a larger one may advertise something. With confirmed kids
+  /// it fails only after a confirmed heading, which can take them.
   static bool Fits(const Heading& node, float sizeAtDepth) {
-    constexpr int64_t kNearInHeights = 5;
-    if (const Heading* before = PrevEntry(&node); before != nullptr && IsVerified(*before)) {
-      return node.m_pgData->m_font.fontIndex == before->m_pgData->m_font.fontIndex &&
-             std::abs(SizeOf(node) - SizeOf(*before)) <= kSameSize &&
-             std::abs(RectOf(node).left - RectOf(*before).left) <= kNearInHeights * RectOf(*before).Height();
-    }
-    return sizeAtDepth <= 0 || std::abs(SizeOf(node) - sizeAtDepth) <= kSameSize ||
-           FindIn(node, IsVerified) != nullptr;
+    if (sizeAtDepth <= 0 || SizeOf(node) <= sizeAtDepth + kSameSize) return true;
+    const Heading* const before = PrevEntry(&node);
+    return (before == nullptr || !IsVerified(*before)) && FindIn(node, IsVerified) != nullptr;
   }
 
   const zqParagraphIndex& m_index;

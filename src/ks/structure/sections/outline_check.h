@@ -3,8 +3,7 @@
 
 /// Holds the outline of headings against the table of contents, whose entries are zqTocStructure. A heading
 /// that an entry names is confirmed and moves to the entry's rank; one that only the contents know is added;
-/// those that are not confirmed and do not look like their confirmed neighbours are deleted. Answers a
-/// status.
+/// those that are not confirmed and larger than their confirmed neighbours are deleted. Answers a status.
 int16_t VerifyByTOC(const zqParagraphIndex& index, zqDblList& contents, zqDblList& headings);
 
 /// Whether the title of a contents entry names a heading: one holds the other, and is at most twice as long.
