@@ -256,7 +256,7 @@ bool GlueTouchingHoriz(zqRulingPage& page) {
   return connected || paired;
 }
 
-/// Pieces that stop on both sides of a vertical line.
+/// Pieces that stop on both sides of a vertical line, or of a corner: a gap no longer than the line is thick.
 bool GlueDisconnectedHoriz(zqRulingPage& page) {
   const int32_t widestGap = Thickest(page, false);
   if (page.LineCount() <= 2 || widestGap == 0) return false;
@@ -266,10 +266,10 @@ bool GlueDisconnectedHoriz(zqRulingPage& page) {
     if (!piece.horizontal || zqXProjOverlap(a, b) >= 0 || !IsInLine(line, piece, true, 4)) return false;
     const zqRect gap(b.top, std::min(a.bottom, b.bottom), std::min(a.right, b.right),
                      std::max(a.left, b.left));
-    return std::ranges::any_of(index.Near(gap), [&](const zqBeam* post) {
-      return !post->disabled && post->vertical && post->rect.left <= gap.left &&
-             post->rect.right >= gap.right;
-    });
+    return gap.Width() <= gap.Height() || std::ranges::any_of(index.Near(gap), [&](const zqBeam* post) {
+             return !post->disabled && post->vertical && post->rect.left <= gap.left &&
+                    post->rect.right >= gap.right;
+           });
   };
   const bool any = GluePairs(
       page, index.OfDirection(true), widestGap, 0, [](const zqBeam& line) { return line.horizontal; },
