@@ -165,7 +165,7 @@ Vote CheckCellDimensions(const Cells& cells) {
 /// Words over columns of nothing but numbers head them, also beside a few numbers, as in "0", "up to 1 m".
 /// One with a colon names what stands beside it. Values with a unit may stand below another value, so it
 /// takes two such columns.
-bool AreWordsOverNumbers(const Cells& cells, int32_t row = 0) {
+bool AreWordsOverNumbers(const Cells& cells, int32_t row) {
   struct Column {
     bool named = false;
     int32_t numbers = 0, words = 0;  ///< below the row
@@ -266,7 +266,7 @@ bool LeavesCornerEmpty(const zqTable& table, const Cells& cells) {
 }
 
 /// Names in most columns are centred over texts that begin below each other. Numbers may end there instead.
-bool AreCentredOverTexts(const Cells& cells, int32_t row = 0) {
+bool AreCentredOverTexts(const Cells& cells, int32_t row) {
   struct Column {
     int32_t head = zqUnsetCoord;  ///< where its text begins
     std::vector<int32_t> texts{};
@@ -292,6 +292,37 @@ bool AreCentredOverTexts(const Cells& cells, int32_t row = 0) {
       ++(isSetIn(column.head) ? centred : inLine);
   }
   return centred > 1 && centred > inLine;
+}
+
+/// Words over longer texts, over words that recur, or with capitals over small letters, name several columns.
+bool AreWordsOverTexts(const Cells& cells, int32_t row) {
+  struct Column {
+    std::wstring name{};
+    std::map<std::wstring, int32_t> texts{};
+  };
+  std::map<int32_t, Column> columns;
+  for (const zqTableCell* cell : cells) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+    if (cell->m_rowIndex < row || text.length() == 0) continue;
+    Column& column = columns[cell->m_colIndex];
+    if (cell->m_rowIndex > row)
+      ++column.texts[std::wstring(View(text))];
+    else if (IsLetter(text[0]) && !IsSentence(View(text)))
+      column.name = View(text);
+  }
+  const auto isNamed = [](const auto& entry) {
+    const auto& [name, texts] = entry.second;
+    int32_t count = 0, longer = 0, recurring = 0, small = 0;
+    for (const auto& [text, times] : texts) {
+      count += times;
+      if (2 * text.size() > 3 * name.size()) longer += times;  // by half
+      if (times > 1) recurring += times;
+      if (IsNoCapital(text[0])) small += times;
+    }
+    if (name.empty() || count < 2 || texts.contains(name)) return false;
+    return longer == count || 2 * recurring > count || (small == count && !IsNoCapital(name[0]));
+  };
+  return std::ranges::count_if(columns, isNamed) > 1;
 }
 
 /// The background, and the mean colour of the text.
@@ -394,7 +425,13 @@ bool StandsOut(const zqTable& table, const Cells& cells, int32_t row = 0) {
   return heads.size() > 1 && heads.front().ground != kPaper && SetsOff(&Look::ground, heads, names);
 }
 
-/// So do the names of the rows, beside their values.
+/// Whether a row is the head of those below it, by its look, its place or what it says.
+bool NamesColumns(const zqTable& table, const Cells& cells, int32_t row) {
+  return StandsOut(table, cells, row) || AreCentredOverTexts(cells, row) || AreWordsOverTexts(cells, row) ||
+         AreWordsOverNumbers(cells, row);
+}
+
+/// The names of the rows stand out beside their values.
 bool NamesStandOut(const zqTable& table, const Cells& cells) {
   Looks names, values;
   for (zqTableCell* cell : cells)
@@ -503,7 +540,7 @@ void RunSimpleChecks(zqTable& table, const Cells& cells) {
   Vote votes[] = {CheckCellNumbers(cells),
                   CheckCellDimensions(cells),
                   {AreWordsOverNumbers(cells, SlotsOf(*cells.front()).bottom - 1), AreRowsNamed(cells)},
-                  {StandsOut(table, cells) || AreCentredOverTexts(cells), NamesStandOut(table, cells)},
+                  {NamesColumns(table, cells, 0), NamesStandOut(table, cells)},
                   {LeavesCornerEmpty(table, cells), false},
                   {IsFirstRowRuledOff(table), false},
                   CheckCellProjections(table),
@@ -575,7 +612,7 @@ bool IsLowerStorey(const zqTable& table, const Cells& cells, int32_t row) {
     ++names[head->second];
   }
   return std::ranges::any_of(names, [](const auto& group) { return group.second > 1; }) &&
-         (AreWordsOverNumbers(cells, row) || StandsOut(table, cells, row) || AreCentredOverTexts(cells, row));
+         NamesColumns(table, cells, row);
 }
 
 /// Under a heading that spans columns stand their own headings, down to the foot of the cells beside it. They
