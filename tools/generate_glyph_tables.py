@@ -67,7 +67,7 @@ FORMULA_SIGNS = {
     "harpoonrightdown": "\u21C1", "vector": "\u20D7", "hatwide": "\u02C6", "hatwider": "\u02C6",
     "hatwidest": "\u02C6", "tildewide": "\u02DC", "tildewider": "\u02DC", "tildewidest": "\u02DC",
     "epsilon1": "\u03F5", "rho1": "\u03F1", "pi1": "\u03D6", "lscript": "\u2113", "planckover2pi": "\u210F",
-    "planckover2pi1": "\u210F", "Rfractur": "\u211C", "Ifractur": "\u2111"}
+    "planckover2pi1": "\u210F", "Rfractur": "\u211C", "Ifractur": "\u2111", "diameter": "\u2300"}
 
 
 def published_list():
@@ -77,6 +77,14 @@ def published_list():
             name, values = line.split(";")
             names[name] = [int(value, 16) for value in values.split()]
     return names
+
+
+def arabic_ligatures():
+    """As fonts name them, "tehwithhehinitial": by their letters and their shape."""
+    first, last = 0xFC00, 0xFDF1
+    names = {chr(value): unicodedata.name(chr(value), "") for value in range(first, last + 1)}
+    return {name.removeprefix("ARABIC LIGATURE ").removesuffix(" FORM").replace(" ", "").lower(): [ord(sign)]
+            for sign, name in names.items() if name.startswith("ARABIC LIGATURE ") and name.endswith(" FORM")}
 
 
 def private_use(published):
@@ -149,7 +157,7 @@ def main():
         if name in ("blank", "apple"):  # A control name, and a character that Unicode has only for private use.
             continue
         standard[name] = [v for value in values for v in replaced.get(value, [value])]
-    standard = dict(sorted(standard.items()))
+    standard = dict(sorted((standard | arabic_ligatures()).items()))
     check("private-use values left", [n for n, v in standard.items() if any(0xE000 <= x <= 0xF8FF for x in v)], [])
     for name, value in {"Asmall": "0061", "AEsmall": "00E6", "dollaroldstyle": "0024", "asuperior": "0061",
                         "eightinferior": "2088", "commaaccent": "00200326", "dieresisacute": "002003080301",

@@ -9,7 +9,7 @@
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
 #include "fonts/glyph_names.h"
-#include "fonts/standard_fonts.h"
+#include "fonts/sign_fonts.h"
 #include "fonts/streams.h"
 #include "fonts/type0.h"
 #include "host/frame.h"
@@ -54,16 +54,14 @@ bool isRestOfLigature(const _t_FTFontData& font, std::uint32_t code, std::string
   return letters.size() > 1 && letters.back() == codeOf(text);
 }
 
-/// Word processors publish the signs of the symbol font by their places in it, which tell a listener nothing.
-/// 0 for other values, and for the pieces of tall brackets, which are no text by themselves.
-std::uint16_t textOfSymbol(std::uint16_t value) {
-  constexpr std::uint16_t kFirst = 0xF020, kFirstPiece = 0xF0E6, kAngle = 0xF0F1, kIntegral = 0xF0F2;
-  constexpr std::int32_t kSymbol = 12;
-  if (value < kFirst || (value >= kFirstPiece && value != kAngle && value != kIntegral)) return 0;
-  const StandardFont& font = StandardFontData(kSymbol);
-  _t_UVs text{};
-  const bool isKnown = GlyphNameToUnicode("Symbol", font.glyphs->names[font.codes[value & 0xFF]], &text);
-  return isKnown && text.count == 1 ? text.value[0] : 0;
+/// Whether the map has a value for private use, and the glyph's name a character. A font of pictures may call
+/// them after the letters of their codes.
+bool isToldByName(const _t_FTFontData& font, std::uint32_t code, std::string_view text) {
+  constexpr std::uint16_t kLastLatin = 0xFF;
+  const auto isPrivate = [](std::uint16_t value) { return value >= 0xE000 && value <= 0xF8FF; };
+  if (!font.singleByte || text.size() != 2 || !isPrivate(codeOf(text))) return false;
+  const UniView named = unicodeOf(font, static_cast<std::uint16_t>(code));
+  return !named.unknown() && named.count == 1 && *named.values > kLastLatin && !isPrivate(*named.values);
 }
 
 /// Some programs write a letter that takes two units, such as the italic ones of formulas, twice for one
@@ -297,18 +295,18 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
                         CMapBudget* budget) {
   const auto tokenizer = CreateStmTokenizer(read, context);
   _t_StmToken token;
-  const bool isSymbol = StripSubsetPrefix(font->baseFontName).starts_with("Symbol");
+  const std::string_view fontName = StripSubsetPrefix(font->baseFontName);
   const auto store = [&](std::uint32_t code, std::string_view bytes) {
     if (budget->stores-- <= 0) return false;
     // Programs write this for a text that they did not find, and a glyph's name may tell it.
     if (bytes == std::string_view("\0\0", 2)) return true;
-    if (isRestOfLigature(*font, code, bytes)) {
+    if (isRestOfLigature(*font, code, bytes) || isToldByName(*font, code, bytes)) {
       font->mapContradicted = true;
       return true;
     }
     char own[2];
-    const std::uint16_t symbol = isSymbol && bytes.size() == 2 ? textOfSymbol(codeOf(bytes)) : 0;
-    if (const std::uint16_t sign = symbol != 0 ? symbol : onlySignOf(bytes)) {
+    if (const std::uint16_t sign =
+            bytes.size() == 2 ? TextOfSign(fontName, codeOf(bytes)) : onlySignOf(bytes)) {
       font->mapContradicted = true;
       own[0] = static_cast<char>(sign >> 8);
       own[1] = static_cast<char>(sign);

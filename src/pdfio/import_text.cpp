@@ -414,16 +414,13 @@ void zqPDFData::CodeTexts::Add(int32_t bytes, const wchar_t* wideText, const cha
 
 bool zqPDFData::FixPrivateUseString(uint16_t* values, int32_t count) {
   constexpr uint16_t kFirst = 0xF700;
-  // The bullet of symbol fonts, which word processors publish by its place in the font.
-  constexpr uint16_t kSymbolBullet = 0xF0B7, kBullet = 0x2022;
   static constexpr uint16_t thai[] = {0x0E10, 0x0E34, 0x0E35, 0x0E36, 0x0E37, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B,
                                       0x0E4C, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B, 0x0E4C, 0x0E0D, 0x0E31, 0x0E4D,
                                       0x0E47, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B, 0x0E4C, 0x0E38, 0x0E39, 0x0E3A};
   bool changed = false;
   for (uint16_t* value = values; value < values + count; ++value) {
-    const bool isThai = *value >= kFirst && *value < kFirst + std::size(thai);
-    if (!isThai && *value != kSymbolBullet) continue;
-    *value = isThai ? thai[*value - kFirst] : kBullet;
+    if (*value < kFirst || *value >= kFirst + std::size(thai)) continue;
+    *value = thai[*value - kFirst];
     changed = true;
   }
   return changed;

@@ -42,6 +42,8 @@ TEST(GlyphNames, GiveTheirText) {
       {"summationdisplay", {0x2211}},
       {"angbracketleftBig", {0x27E8}},
       {"negationslash", {0xAC}},
+      {"diameter", {0x2300}},
+      {"tehwithhehinitial", {0xFCA5}},
       {"FL0052h", {0x52}},
       {"FL00XXh", {0xFFFD}, false},
       {"context", {0xFFFD}, false},

@@ -205,19 +205,35 @@ TEST(ToUnicode, TheNameOfALigatureTellsTheLettersThatItsMapLacks) {
 }
 
 // Word processors tell their places in the font alone.
-TEST(ToUnicode, SignsOfTheSymbolFontAreHeard) {
+TEST(ToUnicode, SignsOfSymbolFontsAreHeard) {
+  struct Case {
+    const char *name, *text;
+  };
   const std::string map =
-      "5 beginbfchar <0022> <F02D> <0023> <F06D> <0024> <F0B4> <0025> <F0E6> <0026> <0078> endbfchar";
-  for (const bool isSymbol : {true, false}) {
-    FontFile file({identity("/ToUnicode 4 0 R", isSymbol ? "ABCDEF+SymbolMT" : "Thing"), kCidFont,
-                   FontFile::stream(map)});
+      "6 beginbfchar <0022> <F02D> <0023> <F06D> <0024> <F0B7> <0025> <F0E6> <0026> <F0FC> <0027> <0078> "
+      "endbfchar";
+  for (const Case& test : {Case{"ABCDEF+SymbolMT", "2212 00B5 2022 F0E6 F0FC 0078"},
+                           Case{"ABCDEF+Wingdings-Regular", "F02D 274D F0B7 2198 2713 0078"},
+                           Case{"Thing", "F02D F06D 2022 F0E6 F0FC 0078"}}) {
+    FontFile file({identity("/ToUnicode 4 0 R", test.name), kCidFont, FontFile::stream(map)});
     ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(HasToUni(file.font(), file.library), !isSymbol);
+    EXPECT_FALSE(HasToUni(file.font(), file.library));
     ASSERT_TRUE(WriteToUni(file.font(), file.library));
     ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(file.read(std::string("\0\x22\0\x23\0\x24\0\x25\0\x26", 10)),
-              isSymbol ? "2212 00B5 00D7 F0E6 0078" : "F02D F06D F0B4 F0E6 0078");
+    EXPECT_EQ(file.read(std::string("\0\x22\0\x23\0\x24\0\x25\0\x26\0\x27", 12)), test.text) << test.name;
   }
+}
+
+// A font of pictures may call them after letters.
+TEST(ToUnicode, AGlyphNameTellsMoreThanAValueForPrivateUse) {
+  FontFile file(
+      {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 1 1]>> /FirstChar 65 /LastChar 67 "
+       "/Widths[5 5 5] /Encoding<</Differences[65/tehwithhehinitial/udieresis/x]>> /ToUnicode 3 0 R>>",
+       FontFile::stream("1 beginbfrange <41> <43> <E814> endbfrange")});
+  ASSERT_TRUE(file.font()) << file.err;
+  ASSERT_TRUE(WriteToUni(file.font(), file.library));
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.read("ABC"), "FCA5 E815 E816");
 }
 
 // As some programs write the italic letters of formulas.
