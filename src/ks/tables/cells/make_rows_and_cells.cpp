@@ -6,6 +6,8 @@
 
 #include "foundation/histogram.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
+#include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/cells/cell_filler.h"
@@ -13,6 +15,7 @@
 #include "ks/tables/table_content.h"
 #include "model/table.h"
 #include "model/table_cell.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -30,9 +33,22 @@ struct GridCell {
   zqRect rect{};
 };
 
+/// Whether a cell lies in the gap between the two lines of a rule, which is no row or column.
+bool IsGapOfRule(zqRect cell, zqTable& table) {
+  constexpr int32_t kHalf = 50;  // percent
+  if (ShorterSide(cell) >= kMaxDoubleLineDist) return false;
+  const zqRect all = VisibleRectOf(table);
+  if (cell.Width() < cell.Height())
+    cell.top = all.top, cell.bottom = all.bottom;
+  else
+    cell.left = all.left, cell.right = all.right;
+  return std::ranges::none_of(zqLinesOf(table),
+                              [&](zqTextLine* line) { return cell.Contains(VisibleRectOf(*line), kHalf); });
+}
+
 /// The cells in reading order. Rows and columns in which no cell starts are not counted in the spans: a table
 /// cannot have them.
-std::vector<GridCell> CellsOf(const zqTblPrototype& grid, int32_t rotation) {
+std::vector<GridCell> CellsOf(const zqTblPrototype& grid, int32_t rotation, zqTable& table) {
   int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
   if (rotation == 90 || rotation == 270) std::swap(rows, cols);
   std::vector<GridCell> cells;
@@ -40,7 +56,9 @@ std::vector<GridCell> CellsOf(const zqTblPrototype& grid, int32_t rotation) {
   for (int32_t row = 0; row < rows; ++row) {
     for (int32_t col = 0; col < cols; ++col) {
       GridCell cell{row, col};
-      if (!grid.GetCell(row, col, &cell.rowSpan, &cell.colSpan, nullptr, &cell.rect, rotation)) continue;
+      if (!grid.GetCell(row, col, &cell.rowSpan, &cell.colSpan, nullptr, &cell.rect, rotation) ||
+          IsGapOfRule(cell.rect, table))
+        continue;
       rowsBefore[row + 1] = colsBefore[col + 1] = 1;
       cells.push_back(cell);
     }
@@ -125,7 +143,7 @@ bool zqMakeRowsAndCells::MakeRows(zqTable& table, const zqTblPrototype& grid, in
   zqCellFiller filler(table, Name());
   zqTableRow* row = nullptr;
   int32_t rowNumber = -1;
-  for (const GridCell& place : CellsOf(grid, rotation)) {
+  for (const GridCell& place : CellsOf(grid, rotation, table)) {
     if (place.row != rowNumber) {
       zqRect rect;
       grid.GetRowRect(rowNumber = place.row, nullptr, &rect, rotation);
