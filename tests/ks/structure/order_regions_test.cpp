@@ -382,6 +382,26 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
   }
 }
 
+TEST_F(OrderRegionsTest, APictureInTheMarginMakesNoColumn) {
+  Start(R"(Page
+  Region @left
+    TextLine "Eggs " y1000..1060 x800..2400
+    TextLine "and salt. " y1100..1160 x800..2400
+    TextLine "Method: " y1400..1460 x800..1300
+  Region @right
+    TextLine "Milk " y1000..1060 x2600..4500
+    TextLine "and oil. " y1100..1160 x2600..4500
+  Region @below
+    TextLine "Stir and bake for an hour." y1550..1610 x800..4500
+  Figure @heart
+    Graphic y1000..1200 x300..700)");
+  Region("left", 0);
+  Region("right", 1);
+  Region("below");
+  Figure("heart");
+  EXPECT_EQ(Order(), "Figure Eggs and salt.  Milk and oil.  Method:  Stir and bake for an hour.");
+}
+
 TEST_F(OrderRegionsTest, StepsAreReadInTheOrderOfTheirNumbers) {
   // Two columns with two steps each, and a picture above the lower ones.
   const auto order = [&](const char* upperLeft, const char* lowerLeft, const char* upperRight,

@@ -25,6 +25,7 @@ constexpr size_t kMostPieces = 2000;
 struct Piece {
   zqRect rect;
   zqTextLine* line = nullptr;
+  bool picture = false;
   int32_t leading = 0;  ///< mostly from one line to the next, in the region; 0 when nobody knows
 };
 
@@ -34,7 +35,7 @@ bool IsText(const zqCSO& block) {
 }
 
 std::vector<Piece> PiecesOf(const zqCSO& block, const zqOrderFrame& frame) {
-  if (!IsText(block)) return {{frame.AsRead(block.m_visRect)}};
+  if (!IsText(block)) return {{frame.AsRead(block.m_visRect), nullptr, !block.IsOfType(zqTypeTable)}};
   const std::vector<zqCSO*> lines = zqKids(block, zqTypeTextLine);
   std::vector<Piece> pieces;
   for (zqCSO* line : lines)
@@ -58,18 +59,18 @@ std::vector<Piece> PiecesOf(const zqCSO& block, const zqOrderFrame& frame) {
 struct Band {
   zqSegm height;
   std::vector<Piece> pieces;
-  OneDSet text;  ///< along the lines
+  OneDSet text;   ///< along the lines, with tables and pictures
+  OneDSet words;  ///< the same without pictures
 
-  /// The white between texts side by side.
+  /// The white between texts side by side. A picture in the margin makes none.
   OneDSet Gutters() const {
-    OneDSet closed = text, gutters;
-    closed.CloseSmallGaps(kLeastGutter);
-    closed.GetAllGaps(&gutters);
+    OneDSet gutters = Gaps();
+    gutters &= zqSegm(words.Start(), words.End());
     return gutters;
   }
   /// Whether texts stand side by side, and something between them closes the gutter, such as a quotation.
   bool IsCrowded() const {
-    if (Gutters().Count() > 0) return false;
+    if (Gaps().Count() > 0) return false;
     return std::ranges::any_of(pieces, [&](const Piece& a) {
       return std::ranges::any_of(pieces, [&](const Piece& b) {
         return a.rect.right + kLeastGutter <= b.rect.left && !AreOfOneRegion(a, b) &&
@@ -79,6 +80,14 @@ struct Band {
   }
   static bool AreOfOneRegion(const Piece& a, const Piece& b) {
     return a.line != nullptr && b.line != nullptr && a.line->Parent() == b.line->Parent();
+  }
+
+ private:
+  OneDSet Gaps() const {
+    OneDSet closed = text, gaps;
+    closed.CloseSmallGaps(kLeastGutter);
+    closed.GetAllGaps(&gaps);
+    return gaps;
   }
 };
 
@@ -113,7 +122,7 @@ OneDSet FilledHeights(std::span<const Piece> pieces) {
 std::vector<Band> BandsOf(std::span<const Piece> pieces) {
   const OneDSet heights = FilledHeights(pieces);
   std::vector<Band> bands;
-  for (const zqSegm& height : heights) bands.push_back({height, {}, {}});
+  for (const zqSegm& height : heights) bands.push_back({height});
   for (const Piece& piece : pieces) {
     zqSegm height;
     int32_t number;
@@ -121,6 +130,7 @@ std::vector<Band> BandsOf(std::span<const Piece> pieces) {
     Band& band = bands[static_cast<size_t>(number)];
     band.pieces.push_back(piece);
     band.text += piece.rect.XProj();
+    if (!piece.picture) band.words += piece.rect.XProj();
   }
   return bands;
 }
