@@ -358,6 +358,33 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
     TextLine "Serve " y1400..1460 x2600..4500 size=10
     TextLine "it hot." y1500..1560 x2600..4500 size=10)",
                              "Salt and oil. Method: Heat and stir  for an hour.  Serve it hot."},
+                        // It goes on there from above the titles of what follows.
+                        Case{R"(
+    TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
+    TextLine "Heat the oil and add sweet " y1100..1160 x600..2400 size=10 font=Serif
+    TextLine "Sauce: " y1260..1330 x600..1100 size=14 font=Serif
+    TextLine "Stir " y1400..1460 x600..2400 size=10 font=Serif
+    TextLine "one pound of " y1500..1560 x600..2400 size=10 font=Serif)",
+                             R"(
+    TextLine "Supper " y500..560 x600..4500)",
+                             R"(
+    TextLine "corn to it. " y1000..1060 x2600..4400 size=10 font=Serif
+    TextLine "Salad: " y1260..1330 x2600..3100 size=14 font=Serif
+    TextLine "Wash it." y1400..1460 x2600..4500 size=10 font=Serif)",
+                             "Supper  Mix. Heat the oil and add sweet  corn to it.  Sauce: Stir one pound of "
+                             " Salad: Wash it."},
+                        // What stands at the foot of one column alone ends none.
+                        Case{R"(
+    TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
+    TextLine "Heat the oil and add sweet " y1100..1160 x600..2400 size=10 font=Serif
+    TextLine "A pan. " y1260..1330 x600..1100 size=14 font=Serif)",
+                             R"(
+    TextLine "Supper " y500..560 x600..4500)",
+                             R"(
+    TextLine "corn to it. " y1000..1060 x2600..4400 size=10 font=Serif
+    TextLine "Wash " y1270..1330 x2600..4500 size=10 font=Serif
+    TextLine "the salad." y1370..1430 x2600..4500 size=10 font=Serif)",
+                             "Supper  Mix. Heat the oil and add sweet A pan.  corn to it. Wash the salad."},
                         // By chance white runs across two columns.
                         Case{R"(
     TextLine "One " y1000..1060 x600..2400

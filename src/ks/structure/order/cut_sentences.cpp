@@ -25,13 +25,7 @@ struct Ends {
     }
   }
 
-  /// Whether a sentence of this block goes on in the other one, in the same letters.
-  bool GoesOnIn(const Ends& other) const {
-    constexpr float kSameSize = 0.5f;  // points
-    const zqTextRun *const a = FirstRunOf(*last), *const b = FirstRunOf(*other.first);
-    return a != nullptr && b != nullptr && std::abs(a->m_hSize - b->m_hSize) < kSameSize &&
-           GoesOnWithSmallLetter(View(Trimmed(WideTextOf(*last))), View(Trimmed(WideTextOf(*other.first))));
-  }
+  bool GoesOnIn(const Ends& other) const { return IsSentenceCut(*last, *other.first); }
 
   zqRect place;
   zqTextLine *first = nullptr, *last = nullptr;
@@ -39,9 +33,11 @@ struct Ends {
 
 }  // namespace
 
-bool IsSentenceCut(const zqCSO& block, const zqCSO& next, const zqOrderFrame& frame) {
-  const Ends before(block, frame), after(next, frame);
-  return before.last != nullptr && after.first != nullptr && before.GoesOnIn(after);
+bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
+  constexpr float kSameSize = 0.5f;  // points
+  const zqTextRun *const a = FirstRunOf(line), *const b = FirstRunOf(next);
+  return a != nullptr && b != nullptr && std::abs(a->m_hSize - b->m_hSize) < kSameSize &&
+         GoesOnWithSmallLetter(View(Trimmed(WideTextOf(line))), View(Trimmed(WideTextOf(next))));
 }
 
 void KeepSentencesWhole(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {

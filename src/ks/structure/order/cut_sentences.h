@@ -4,10 +4,10 @@
 #include "ks/structure/order/order_frame.h"
 
 class zqCSO;
+class zqTextLine;
 
-/// Whether a sentence at the end of one block goes on at the head of another, so that nothing may come
-/// between.
-bool IsSentenceCut(const zqCSO& block, const zqCSO& next, const zqOrderFrame& frame);
+/// Whether a sentence of one line goes on in another, in the same letters, so that nothing may come between.
+bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next);
 
 /// Reads a text at the head of a column, such as a box with remarks, after the column, where it would cut a
 /// sentence that goes on there.

@@ -6,6 +6,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/onedset.h"
+#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -26,6 +27,7 @@ struct Piece {
   zqRect rect;
   zqTextLine* line = nullptr;
   bool picture = false;
+  bool cuts = false;    ///< stands between a sentence and its rest, which is at the head of another column
   int32_t leading = 0;  ///< mostly from one line to the next, in the region; 0 when nobody knows
 };
 
@@ -53,6 +55,51 @@ std::vector<Piece> PiecesOf(const zqCSO& block, const zqOrderFrame& frame) {
     for (Piece& piece : pieces) piece.leading = *middle;
   }
   return pieces;
+}
+
+/// What stands below a piece; null when nothing does.
+const Piece* NextBelow(std::span<const Piece> pieces, const Piece& piece) {
+  const auto next =
+      std::find_if(pieces.begin() + (&piece - pieces.data()) + 1, pieces.end(), [&](const Piece& other) {
+        return other.rect.top >= segm::Middle(piece.rect.YProj()) &&
+               segm::Overlap(other.rect.XProj(), piece.rect.XProj());
+      });
+  return next != pieces.end() ? &*next : nullptr;
+}
+
+/// Notes what stands below a column whose last sentence goes on at the head of the next one.
+void MarkCuts(std::span<Piece> pieces) {
+  constexpr int kFewestWords = 5;  // of a sentence; others may be in a table
+  std::vector<const Piece*> ends;
+  std::vector<bool> isFollowing(pieces.size());
+  for (const Piece& piece : pieces) {
+    if (piece.line == nullptr) continue;
+    const Piece* const next = NextBelow(pieces, piece);
+    const bool goesOn = next != nullptr && next->line != nullptr &&
+                        (IsSentenceCut(*piece.line, *next->line) || SentenceGoesOn(*piece.line, *next->line));
+    if (goesOn && StandsBelow(*piece.line, *next->line))
+      isFollowing[static_cast<size_t>(next - pieces.data())] = true;
+    if (!goesOn && !EndsSentence(*piece.line) && IsFull(*piece.line) &&
+        CountWords(View(WideTextOf(*piece.line))) >= kFewestWords)
+      ends.push_back(&piece);
+  }
+  const auto goesOnAt = [&](const Piece& end, const Piece& head) {
+    const zqSegm between(end.rect.right, head.rect.left);
+    return head.rect.top < end.rect.top && between.start + kLeastGutter <= between.end &&
+           IsSentenceCut(*end.line, *head.line) && !end.line->FontDiffersFrom(head.line, false) &&
+           std::ranges::none_of(pieces, [&](const Piece& other) {
+             return segm::Overlap(other.rect.YProj(), head.rect.YProj()) &&
+                    segm::Overlap(other.rect.XProj(), between);
+           });
+  };
+  for (const Piece& head : pieces) {
+    if (head.line == nullptr || isFollowing[static_cast<size_t>(&head - pieces.data())]) continue;
+    const auto end =
+        std::find_if(ends.rbegin(), ends.rend(), [&](const Piece* piece) { return goesOnAt(*piece, head); });
+    const Piece* const next = end != ends.rend() ? NextBelow(pieces, **end) : nullptr;
+    if (next != nullptr && next->line != nullptr)
+      pieces[static_cast<size_t>(next - pieces.data())].cuts = true;
+  }
 }
 
 /// Pieces between which no white runs across the page.
@@ -91,6 +138,13 @@ struct Band {
   }
 };
 
+/// Whether two lines stand side by side on one baseline. What does so by chance is mostly a little off.
+bool AreLevel(const Piece& piece, const Piece& beside) {
+  constexpr float kLevel = 1;  // unit
+  return piece.line != nullptr && beside.line != nullptr &&
+         std::abs(piece.line->BaseLine(true) - beside.line->BaseLine(true)) <= kLevel;
+}
+
 /// Whether a text goes on in the next line, however far apart its lines stand, or a title has its text there.
 bool GoesOnIn(const Piece& piece, const Piece& next) {
   return StandsBelow(*piece.line, *next.line) ||
@@ -103,16 +157,11 @@ bool GoesOnIn(const Piece& piece, const Piece& next) {
 /// which its text goes on, whatever stands beside the two.
 OneDSet FilledHeights(std::span<const Piece> pieces) {
   OneDSet filled;
-  for (size_t i = 0; i < pieces.size(); ++i) {
-    const Piece& piece = pieces[i];
+  for (const Piece& piece : pieces) {
     filled += piece.rect.YProj();
     if (piece.line == nullptr) continue;
-    const auto next =
-        std::find_if(pieces.begin() + static_cast<ptrdiff_t>(i) + 1, pieces.end(), [&](const Piece& other) {
-          return other.rect.top >= segm::Middle(piece.rect.YProj()) &&
-                 segm::Overlap(other.rect.XProj(), piece.rect.XProj());
-        });
-    if (next != pieces.end() && next->line != nullptr && GoesOnIn(piece, *next))
+    const Piece* const next = NextBelow(pieces, piece);
+    if (next != nullptr && next->line != nullptr && !next->cuts && GoesOnIn(piece, *next))
       filled += zqSegm(piece.rect.top, next->rect.bottom);
   }
   filled.CloseSmallGaps(kLeastWhite);
@@ -139,6 +188,17 @@ std::vector<Band> BandsOf(std::span<const Piece> pieces) {
 bool IsTitleOf(const Band& row, const Band& above, const Band& below) {
   return segm::Length(row.height) < 2 * row.pieces.front().rect.Height() &&
          below.height.start - row.height.end < row.height.start - above.height.end;
+}
+
+/// Whether something else begins here below all columns, as a sentence goes on above. What stands at the foot
+/// of its own column, such as a caption, has other text beside it than its like.
+bool BeginsBelowColumns(const Band& band) {
+  const auto cut = std::ranges::find_if(band.pieces, &Piece::cuts);
+  if (cut == band.pieces.end() || cut->rect.top - band.height.start >= cut->rect.Height()) return false;
+  const auto beside = std::ranges::find_if(
+      band.pieces, [&](const Piece& piece) { return piece.rect.left >= cut->rect.right + kLeastGutter; });
+  return beside == band.pieces.end() ||
+         (AreLevel(*cut, *beside) && !cut->line->FontDiffersFrom(beside->line, true));
 }
 
 /// What stands alone in the middle of the page is over all columns, whichever it touches.
@@ -207,10 +267,7 @@ bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm
   if (text == below.end() || text->line == nullptr) return false;
   const int32_t end = std::max(title.rect.right, text->rect.right) + kLeastGutter;
   const auto column = std::ranges::find_if(below, [&](const Piece& piece) { return piece.rect.left >= end; });
-  // What stands level by chance is mostly a little off.
-  constexpr float kLevel = 1;  // unit
-  return column != below.end() && column->line != nullptr && !Band::AreOfOneRegion(*text, *column) &&
-         std::abs(text->line->BaseLine(true) - column->line->BaseLine(true)) <= kLevel &&
+  return column != below.end() && !Band::AreOfOneRegion(*text, *column) && AreLevel(*text, *column) &&
          std::ranges::any_of(View(WideTextOf(*title.line)), IsLetter) &&
          title.line->FontDiffersFrom(text->line, true);
 }
@@ -236,7 +293,8 @@ void AddDivides(std::span<const Piece> pieces, const zqSegm& page, std::vector<i
   for (size_t i = 0; i < bands.size(); ++i) {
     const bool wasTitle = isTitle, isCrowded = bands[i].IsCrowded();
     isTitle = IsCentred(bands[i], page);
-    const bool joins = !isTitle && !wasTitle && (!section || isCrowded || section->Join(bands[i]));
+    const bool joins = !isTitle && !wasTitle && !BeginsBelowColumns(bands[i]) &&
+                       (!section || isCrowded || section->Join(bands[i]));
     if (i > 0 && !joins) {
       const bool isTitled = !isTitle && !wasTitle && i > 1 && IsTitleOf(bands[i - 1], bands[i - 2], bands[i]);
       const size_t first = isTitled ? i - 1 : i;
@@ -265,6 +323,7 @@ std::vector<int32_t> FindDivides(const std::vector<zqOrderElem>& blocks, const z
   }
   if (pieces.size() > kMostPieces) return {};
   std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return piece.rect.top; });
+  MarkCuts(pieces);
   std::vector<int32_t> divides;
   size_t first = 0;
   for (const size_t head : FindHeads(pieces, page.XProj())) {
@@ -277,15 +336,22 @@ std::vector<int32_t> FindDivides(const std::vector<zqOrderElem>& blocks, const z
 }
 
 bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrderFrame& frame) {
+  const auto isAbove = [&](const Piece& piece) { return segm::Middle(piece.rect.YProj()) <= divide; };
   bool below = false;
-  const zqCSO* previous = nullptr;
+  std::vector<Piece> before;
   for (const zqCSO* block : order) {
     if (!IsText(*block)) continue;
-    const zqCSO* const before = std::exchange(previous, block);
     const std::vector<Piece> pieces = PiecesOf(*block, frame);
-    const auto isBelow = [&](const Piece& piece) { return segm::Middle(piece.rect.YProj()) > divide; };
-    if (below && !std::ranges::all_of(pieces, isBelow)) return !IsSentenceCut(*before, *block, frame);
-    below |= std::ranges::any_of(pieces, isBelow);
+    if (below && std::ranges::any_of(pieces, isAbove)) {
+      const auto goesOn = [&](const Piece& piece) {
+        return IsSentenceCut(*piece.line, *pieces.front().line);
+      };
+      // Of two lines that it may go on from, it is the one above the place.
+      const auto above = std::find_if(before.rbegin(), before.rend(), isAbove);
+      return before.empty() || !goesOn(before.back()) || (above != before.rend() && goesOn(*above));
+    }
+    below |= !std::ranges::all_of(pieces, isAbove);
+    before = pieces;
   }
   return false;
 }

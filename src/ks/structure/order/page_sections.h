@@ -7,7 +7,8 @@
 /// Where the page is divided from one side to the other, in the order of reading: no column goes on from
 /// above such a place to below it. There stands a title over all that follows, or the columns below are
 /// others than those above. A gutter that is open on both sides of white joins them, and so does text that
-/// goes on.
+/// goes on; but columns end where a sentence goes on at the head of the next one, and something else begins
+/// below them all.
 std::vector<int32_t> FindDivides(const std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
 
 /// Whether text from below a place is read before text from above, though no sentence goes on there.
