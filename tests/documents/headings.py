@@ -249,6 +249,12 @@ def in_columns():
     return f"BT /F 11 Tf 14 TL 72 700 Td {text * 8} ET BT /F 11 Tf 14 TL 320 700 Td {text * 3} /B 11.5 Tf (Lost Nets) ' /F 11 Tf {text * 4} ET"
 
 
+def signed_column():
+    """A name in bold ends the first column."""
+    text = "(The council reviews each plan for) ' (our winter, and tells the districts) ' (what it costs and who pays for it.) ' 0 -14 Td "
+    return f"BT /F 11 Tf 14 TL 72 700 Td {text * 3} /B 13 Tf (Anna Lee, Master) ' ET BT /F 11 Tf 14 TL 320 700 Td {text * 6} ET"
+
+
 def achievements():
     """Large numbers, each with its label below it."""
     labels = {42: "Harbours", 315: "Boats", 17: "Lighthouses"}
@@ -376,6 +382,8 @@ def main():
         achieved = [text.strip() for _, tag, text in elements(host, place / "achievements.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "keys.pdf").write_text(pdf([*chapters(2), keys()]))
         coloured = [text.strip() for _, tag, text in elements(host, place / "keys.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "names.pdf").write_text(pdf([*chapters(2), signed_column()]))
+        last = [text.strip() for _, tag, text in elements(host, place / "names.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         told = []
@@ -457,6 +465,7 @@ def main():
                          "7 Rules for the Use of the Western Pier by Boats and Ferries"]),
         "a title in the only second column of the document": (in_second[-2:], ["Health fees (yearly)", "Lost Nets"]),
         "the last label of large numbers": (achieved, ["1 Water", "2 Roads"]),
+        "a bold name at the end of a column": (last, ["1 Water", "2 Roads"]),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),

@@ -35,7 +35,7 @@ void SurveyFontsAndColumns(zqDocSurvey& doc) {
       const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
       doc.fonts.CollectFonts(*record, next != nullptr && next->IsOfType(zqTypeTable));
       doc.series.Collect(*record, doc.index.NextPGData(slot));
-      doc.looks.Collect(*record, doc.index.PrevPGData(slot), doc.index.NextPGData(slot));
+      doc.looks.Collect(doc.index, slot);
       extents += record->AsRead().XProj();
       const bool isFarEast = (record->m_glyphTypes & zqGlyphsFarEast) != 0;
       (isFarEast ? farEast : other) += record->m_unicode.Get().length();

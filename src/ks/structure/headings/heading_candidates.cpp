@@ -398,7 +398,8 @@ bool Judge::IsHeading() const {
   if (!style.black && !style.italic && m_record.m_font.vSize >= kAsGoodAsBold) style.bold = true;
   if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style) : StandsOutByFont(style)))
     return false;
-  if (HeadsNothing() || (!style.numbered && IsTooWeak(style))) return false;
+  if (HeadsNothing() || (!style.numbered && (IsTooWeak(style) || m_doc.index.EndsColumn(m_slot))))
+    return false;
   if (!style.numbered && !IsInCapitals(m_record) && m_doc.looks.AreText(m_record)) return false;
   if (!style.numbered && !style.bold && !style.black && IsBetweenLargerLines()) return false;
   if (AtMost(0) && !style.capitals && FallInSideColumns()) return false;

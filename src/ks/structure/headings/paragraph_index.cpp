@@ -4,6 +4,7 @@
 
 #include "foundation/contents_titles.h"
 #include "foundation/list.h"
+#include "ks/common/geometry.h"
 #include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
 #include "model/link_records.h"
@@ -75,6 +76,17 @@ uint32_t zqParagraphIndex::NextSlot(uint32_t slot) const {
 bool zqParagraphIndex::IsAboveDiagram(uint32_t slot) const {
   const zqParagraph* const own = ParagraphOf(slot);
   return own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqAnyDiagram);
+}
+
+bool zqParagraphIndex::EndsColumn(uint32_t slot) const {
+  const zqPGData *const own = CurrPGData(slot), *const before = PrevPGData(slot),
+                        *const after = NextPGData(slot);
+  if (before == nullptr || after == nullptr || before->m_page != own->m_page ||
+      after->m_page != own->m_page || IsAboveDiagram(slot))
+    return false;
+  const zqRect place = own->AsRead(), above = before->AsRead(), next = after->AsRead();
+  return above.bottom <= place.top && segm::Overlap(above.XProj(), place.XProj()) &&
+         next.bottom <= place.top && place.right <= next.left;
 }
 
 uint32_t zqParagraphIndex::SlotOf(const zqCSO& object) const {

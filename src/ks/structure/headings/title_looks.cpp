@@ -92,10 +92,12 @@ zqTitleLooks::Look zqTitleLooks::WithoutCapitals(Look look) {
   return look;
 }
 
-void zqTitleLooks::Collect(const zqPGData& paragraph, const zqPGData* previous, const zqPGData* next) {
+void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
+  const zqPGData& paragraph = *index.CurrPGData(slot);
+  const zqPGData* const previous = index.PrevPGData(slot);
   // An entry of the contents often looks like the title that it names, and heads nothing.
   if (paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem) return;
-  const Use use = UseOf(paragraph, next);
+  const Use use = index.EndsColumn(slot) ? kOther : UseOf(paragraph, index.NextPGData(slot));
   const bool isAmidText = use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
                           previous->m_font.vSize < paragraph.m_font.vSize;
   const auto count = [use, isAmidText](Uses& uses) {

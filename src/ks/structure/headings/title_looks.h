@@ -4,6 +4,8 @@
 
 #include "ks/structure/headings/font_stats.h"
 
+class zqParagraphIndex;
+
 /// By its words: they are few, and no sentence, formula or address.
 bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords = 14);
 /// The same, on few lines: a remark at the side of a picture has more.
@@ -23,7 +25,7 @@ class zqTitleLooks {
   /// That of "Dog Patrols", among which there may be a "CCTV".
   static Look WithoutCapitals(Look look);
 
-  void Collect(const zqPGData& paragraph, const zqPGData* previous, const zqPGData* next);
+  void Collect(const zqParagraphIndex& index, uint32_t slot);
   /// Most lines that look like this one head text. Where many do and hardly any other, it may be longer.
   bool AreTitles(const zqPGData& line) const;
   /// Hardly any does.
