@@ -93,6 +93,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
     }
   }
   KeepSentencesWhole(order, m_pageFrame);
+  PutLinesToTheirs(order, m_pageFrame);
   if (m_status == zqStatusOK &&
       (!PutTitlesToTheirs(order, m_pageFrame) || !ReadStepsInTurn(order, m_pageFrame)))
     m_status = zqStatusNoMemory;
