@@ -240,6 +240,19 @@ def main():
                     "BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 8 Tf 0 Ts ( The council meets twice a year.) Tj ET\n")
         expect("steps below an underlined word are no footnotes", page.tags.count("Note["), 1)
 
+        def items(y, letters):
+            return "".join(lines(y - 40 * i, 10, f"\\({letter}\\) the depth of the basin is what the office has measured in spring,",
+                                 "and the report of the council says so;", x=90) for i, letter in enumerate(letters))
+
+        page = made(lines(740, 12, *TEXT[:2], x=50) +
+                    "BT /F 10 Tf 72 680 Td (The rules come into force on such date) Tj /F 6 Tf 4 Ts (1) Tj /F 10 Tf 0 Ts ( as the council names.) Tj ET\n" +
+                    lines(650, 10, "In these rules,") + items(620, "abcdefghijkl") + "72 150 144 0.7 re f\n" +
+                    lines(135, 8, "*1. The fifth of May, as the council has told in its report on the harbour,", "and for the old town the sixth."),
+                    items(740, "mno") + lines(600, 10, *TEXT))
+        expect("a note at the foot of a page parts no list",
+               (page.tags.count("L["), page.tags.count("LI["), bool(re.search(r"names\.\]P\[Note\[.*?\]\]P\[Intheserules,\]L\[", page.tags))),
+               (1, 15, True))
+
         page = made(lines(700, 10, *(f"1.{n} Locks {'.' * 60} {n}" for n in range(1, 5))) + lines(50, 10, "i", x=300),
                     *(lines(700, 10, *TEXT) + lines(50, 10, n, x=540) for n in (1, 2, 3)))
         expect("entries drawn in one piece",

@@ -62,15 +62,16 @@ Text MarkOf(zqTextLine& line, bool farEast) {
 bool HoldsWords(const zqCSO& paragraph) { return std::ranges::any_of(View(WideTextOf(paragraph)), IsLetter); }
 
 /// The raised number between brackets that a line begins with, or below the rule of notes also the one that
-/// clings to the first word; else nothing. Only a reference tells the latter from "3D".
+/// clings to the first word, or stands behind another mark, as in "*1."; else nothing. Only a reference tells
+/// them from "3D".
 Text NumberAtHead(zqTextLine& line, bool belowRule) {
   const Text text = NarrowTextOf(line);
   const std::string_view words = View(text);
-  const size_t begin = std::min(words.find_first_not_of("( "), words.size());
+  const size_t begin = std::min(words.find_first_not_of("( *"), words.size());
   const size_t end = std::min(words.find_first_not_of(zqPageNumberUtil::kDigits, begin), words.size());
   if (end == begin || end == words.size()) return {};
   if (begin == 0 && !(belowRule && IsLetter(words[end]))) return {};
-  if (begin > 0) {
+  if (begin > 0 && !(belowRule && words[0] == '*')) {
     zqCSO* const number = OpeningRun(line)->NextSiblingOfType(zqTypeTextRun);
     if (number == nullptr || line.BaselineShiftOf(static_cast<zqTextRun&>(*number)) >= 0) return {};
   }
@@ -112,8 +113,13 @@ bool IsBelowNoteRule(zqCSO& paragraph, const std::vector<zqCSO*>& rules) {
   return std::ranges::any_of(rules, [&](const zqCSO* rule) {
     const zqRect& place = rule->m_visRect;
     const int64_t gap = int64_t{line->m_visRect.top} - place.bottom;
+    const auto beginsWith = [&](const zqCSO& object) {
+      return std::abs(int64_t{place.left} - object.m_visRect.left) <= height;
+    };
+    // Text may stand further out than the notes, but then the bar of a fraction is none.
+    const bool isBar = 5 * int64_t{place.Width()} < width;
     return gap >= 0 && gap <= 3 * height && 3 * int64_t{place.Width()} < 2 * width &&
-           std::abs(int64_t{place.left} - region->m_visRect.left) <= height;
+           (beginsWith(*region) || (!isBar && beginsWith(*line)));
   });
 }
 

@@ -6,6 +6,7 @@
 
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/lists/item_groups.h"
 #include "model/paragraph.h"
 
@@ -81,9 +82,9 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
 }
 
 /// Whether a list goes on from an item to the one that counts on from it. Pictures, formulas and further text
-/// may stand between, also the end of a page; but no heading but those of its parts, no text further out than
-/// the lines of the items, and none there in larger type, as there is between the notes of two pages. What
-/// stands further in is only said to be larger by a scan.
+/// may stand between, also the end of a page with its notes; but no heading but those of its parts, no text
+/// further out than the lines of the items, and none there in larger type, as there is between the notes of
+/// two pages. What stands further in is only said to be larger by a scan.
 bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kAligned = 5;
   constexpr float kHardlyLarger = 0.4f;  // points
@@ -94,7 +95,8 @@ bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const 
     const zqPGData& text = *doc.index.CurrPGData(slot);
     const bool heading =
         doc.headings.contains(slot) && !IsKidIdFormat(before.Id(), GetFirstWord(text.m_text));
-    if (!heading && IsRunning(text)) continue;
+    const zqParagraph* const paragraph = doc.index.ParagraphOf(slot);
+    if (!heading && (IsRunning(text) || (paragraph != nullptr && IsFootnote(*paragraph)))) continue;
     const zqRect& place = text.AsRead();
     const bool besideItem =
         text.m_page != before.record->m_page || (place.left > above.right && below.left > above.right);

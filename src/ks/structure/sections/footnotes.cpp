@@ -49,6 +49,26 @@ bool IsTextOf(const zqParagraphIndex& index, zqCSO& object, int32_t page) {
   return record != nullptr && record->m_page == page;
 }
 
+/// Whether a list that begins on the page goes on on the next.
+bool RunsOn(const zqParagraphIndex& index, zqCSO& list, int32_t page) {
+  if (list.m_type == zqTypeParagraph) return false;
+  const std::vector<zqCSO*> paragraphs = zqCollect(list, zqTypeParagraph);
+  const zqPGData* const last = paragraphs.empty() ? nullptr : index.RecordOf(*paragraphs.back());
+  return last != nullptr && last->m_page != page;
+}
+
+/// The last text on the page of the section that a block belongs to; null where a list behind it goes on on
+/// the next page.
+zqCSO* EndOfText(const zqParagraphIndex& index, zqCSO& block, int32_t page) {
+  zqCSO* end = &block;
+  for (zqCSO* next = block.Next(); next != nullptr; next = next->Next()) {
+    if (!IsTextOf(index, *next, page)) continue;
+    if (RunsOn(index, *next, page)) return nullptr;
+    end = next;
+  }
+  return end;
+}
+
 }  // namespace
 
 void PlaceFootnotes(const zqParagraphIndex& index, const zqList& references, const zqList& notes) {
@@ -57,22 +77,20 @@ void PlaceFootnotes(const zqParagraphIndex& index, const zqList& references, con
     known.try_emplace({note.sourcePage, View(note.label)}, &note);
 
   std::set<const zqCSO*> placed;
-  std::map<std::pair<zqCSO*, int32_t>, zqCSO*> ends;  // of the text of a section on a page, and of its notes
+  std::map<std::pair<zqCSO*, int32_t>, zqCSO*> texts;  // the last of a section on a page
+  std::map<zqCSO*, zqCSO*> notesBehind;                // the last one behind a text
   for (const zqLink& reference : PayloadsOf<zqMyLink>(&references)) {
     const auto note = known.find({reference.sourcePage, View(reference.label)});
     if (note == known.end()) continue;
-    zqParagraph* const text = FindParagraph(index, reference, false);
+    zqParagraph* const source = FindParagraph(index, reference, false);
     zqParagraph* const paragraph = FindParagraph(index, *note->second, true);
-    if (text == nullptr || paragraph == nullptr || !placed.insert(paragraph).second) continue;
+    if (source == nullptr || paragraph == nullptr || !placed.insert(paragraph).second) continue;
     const int32_t page = reference.sourcePage - 1;
-    zqCSO& block = BlockOf(*text);
-    zqCSO*& end = ends[{block.Parent(), page}];
-    if (end == nullptr) {
-      end = &block;
-      for (zqCSO* next = block.Next(); next != nullptr; next = next->Next()) {
-        if (IsTextOf(index, *next, page)) end = next;
-      }
-    }
+    zqCSO& block = BlockOf(*source);
+    const auto [found, isNew] = texts.try_emplace({block.Parent(), page});
+    if (isNew) found->second = EndOfText(index, block, page);
+    zqCSO* const text = found->second != nullptr ? found->second : &block;
+    zqCSO*& end = notesBehind.try_emplace(text, text).first->second;
     if (end->Next() != paragraph) end->InsertAfter(paragraph);
     end = paragraph;
   }
