@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -99,6 +100,9 @@ class zqPGData : public zqDgmData {
   bool m_isSetApart = false;    ///< it stands further below the line above than lines of one text do
   bool m_underlined = false;    ///< all its words are
   bool m_hasLead = false;       ///< its first words are bold, and its last are not
+  bool m_runsIn = false;        ///< its text goes on on its last line, in a paragraph of its own
+  std::shared_ptr<zqPGData>
+      m_title;  ///< of a section, as its text may begin; the number before is left free for it
   uint32_t m_glyphTypes = 0;
   uint32_t m_colour = 0;  ///< the same for text of one colour; 0 where it has several
 };

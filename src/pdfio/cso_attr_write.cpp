@@ -23,7 +23,8 @@ namespace {
 /// The standard type of the engine's own kinds of containers; kHostNoAtom for any other tag.
 HostAtom StandardType(std::string_view tag) {
   if (tag == "NullSpan" || tag == "ParagraphSpan" || tag == "DirectEntrySpan" || tag == "ClipSpan" ||
-      tag == "HyphenSpan" || tag == "ExtraCharSpan" || tag == "StyleSpan" || tag == "ArtifactSpan") {
+      tag == "HyphenSpan" || tag == "ExtraCharSpan" || tag == "StyleSpan" || tag == "ArtifactSpan" ||
+      tag == "RunInTitle") {
     return Span_K;
   }
   if (tag == "TOCI_Label" || tag == "LI_Label") return Label_K;

@@ -243,6 +243,17 @@ def thesis():
     return [f"BT 16 TL 72 740 Td /F 20 Tf (Contents) ' /F 11 Tf {entries} ET BT /F 9 Tf 300 40 Td (1) Tj ET", *pages]
 
 
+def law():
+    """Its sections have titles on the first lines of their texts, as the steps in its annex have."""
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) '"
+    pages = ["BT 14 TL 72 740 Td /B 18 Tf (Harbour Act) ' /F 14 Tf 0 -20 Td (CHAPTER I) '"]
+    for number, name in enumerate(("Short title.", "Boats and rafts.", "Fees.", "Lamps on boats that stay in the outer harbour."), 1):
+        if number == 3: pages.append("BT 14 TL 72 740 Td /F 14 Tf (CHAPTER II) '")
+        pages[-1] += f" /B 11 Tf 0 -20 Td ({number}. {name} ) Tj /F 11 Tf (This holds for all.) Tj 0 -8 Td {text}"
+    steps = " ".join(f"/B 11 Tf 0 -8 Td ({n}. {name} ) Tj /F 11 Tf (Do this before you come to the pier.) Tj 0 -14 Td" for n, name in enumerate(("Call us.", "Wait.", "Land."), 1))
+    return [f"{page} ET" for page in (*pages, f"BT 14 TL 72 740 Td /F 14 Tf (ANNEX) ' {steps}")]
+
+
 def in_columns():
     """With a bold title amid the text of the second."""
     text = "(The council reviews each plan for) ' (our winter, and tells the districts) ' (what it costs and who pays for it.) ' 0 -14 Td "
@@ -363,6 +374,8 @@ def main():
             researched.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "thesis.pdf", place) if re.fullmatch(r"H\d", tag)])
         named_in_contents = ["H1 Start", "H2 The Problem", "H2 Aims", "H2 Words", "H2 Signs", "H1 Methods", "H2 Ethics", "H2 Boats", "H2 Nets", "H1 Results",
                              "H2 Size", "H2 Price", "H1 Discussion", "H1 Outlook", "H1 Appendix", "H2 Methods", "H2 Codes"]
+        (place / "law.pdf").write_text(pdf(law()))
+        enacted = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "law.pdf", place) if re.fullmatch(r"H\d|LI", tag)]
         (place / "notices.pdf").write_text(pdf([notices(), *chapters(2)]))
         noted = [text.strip() for _, tag, text in elements(host, place / "notices.pdf", place) if re.fullmatch(r"H\d", tag)]
         lines = ["OFFICE OF THE HARBOUR", "SCHOOL OF BOATS", "COURSE ON NETS", "PLAN OF THE WEEKS"]
@@ -458,6 +471,10 @@ def main():
         "titles that are only larger, right below others": (
             researched[1], [title for title in named_in_contents if title[3:] not in ("Words", "Signs", "Codes")] + ["H2 Thanks"]),
         "all that their contents name, these, and one more": (researched[0], ["H1 Contents", *named_in_contents, "H2 Thanks"]),
+        "titles of sections on the lines of their texts": (
+            enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.", "H2 CHAPTER II", "H3 3. Fees.",
+                      "H3 4. Lamps on boats that stay in the outer harbour.", "H2 ANNEX",
+                      *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "titles with a colon, in blue, and far apart, and bold words before their text": (

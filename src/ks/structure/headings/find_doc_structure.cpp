@@ -5,6 +5,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/heading_tree.h"
+#include "ks/structure/headings/run_in_titles.h"
 #include "ks/structure/headings/title_sizes.h"
 #include "ks/structure/lists/list_items.h"
 #include "ks/structure/lists/toc_items.h"
@@ -49,14 +50,15 @@ void SurveyFontsAndColumns(zqDocSurvey& doc) {
 }  // namespace
 
 zqFindDocStructKS::zqFindDocStructKS(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  m_changes[zqModifyCreated] = zqTypeContainer;
+  m_changes[zqModifyCreated] = zqTypeContainer | zqTypeParagraph;
   m_changes[zqModifyMoved] = zqAnyContainer;
   SetProcessingOption(zqOptionNoDocStructure);
 }
 
 bool zqFindDocStructKS::Process(zqCSO* document) {
-  const auto* const records = static_cast<const zqPgPtrArray*>(GetKeeper(zqKeeperDoc, kParagraphDataKeeper));
+  auto* const records = static_cast<zqPgPtrArray*>(GetKeeper(zqKeeperDoc, kParagraphDataKeeper));
   if (records == nullptr) return SetError(zqStatusNothingToDo);
+  if (!PartRunInTitles(*records, *document)) return SetError(zqStatusNoMemory);
   zqDocSurvey doc{*this, *document, {*records, *document, PageIndex()}};
   if (!doc.index.MarkTocIndexPages(FindKeeperList(*this, zqKeeperDoc, kTocIndexPageNumbersKeeper)))
     return SetError(zqStatusNothingToDo);

@@ -469,8 +469,8 @@ std::unique_ptr<zqDocStructure> CandidateCJK(const zqPGData& record) {
 
 /// Also at the edge of its page: what runs from page to page was taken out before.
 bool MayBeHeading(const zqPGData& record, bool farEast) {
-  return record.m_lineCount != 0 && !record.m_headsNothing && record.m_type != zqTextAsItStands &&
-         (farEast || record.m_orientation == zqOrientUpright);
+  return record.m_lineCount != 0 && !record.m_headsNothing && !record.m_runsIn &&
+         record.m_type != zqTextAsItStands && (farEast || record.m_orientation == zqOrientUpright);
 }
 
 /// The slots from the title of the contents to the last entry, or from the first where that title looks like
@@ -527,6 +527,8 @@ void DropLoneLetters(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   }
 }
 
+}  // namespace
+
 void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates) {
   zqPGData& record = *doc.index.CurrPGData(slot);
   const bool countsLetters = Judge(doc, candidates, slot).IsTitleInBodyFont();
@@ -541,8 +543,6 @@ void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& ca
   while (before != nullptr && before->m_slot > slot) before = PrevEntry(before);
   candidates.list.Insert(candidate.release(), before);
 }
-
-}  // namespace
 
 void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   std::vector<uint32_t> others;

@@ -27,5 +27,8 @@ struct zqHeadingCandidates {
   std::set<zqFontKey> firstItems;  ///< of far-east text: the types in which the last "1" was no heading
 };
 
+/// Adds the paragraph of a slot at its place.
+void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates);
+
 /// Judges each paragraph by its font against the body text, by its first word, and by its neighbours.
 void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates);

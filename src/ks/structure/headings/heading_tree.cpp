@@ -211,6 +211,10 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   FilterOutFalseItems(doc, candidates);
   if (title != 0) AddTitle(doc, title, candidates);
   DropFrontMatter(doc, candidates);
+  for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
+    const zqPGData* const record = doc.index.CurrPGData(slot);
+    if (record != nullptr && record->m_runsIn) AddCandidate(doc, slot, candidates);
+  }
   LevelCountedTitles(doc.index, candidates);
   LevelContentsTitles(doc, candidates);
   uint32_t sequence = 0;

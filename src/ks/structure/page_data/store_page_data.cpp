@@ -7,11 +7,13 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/headings/label_series.h"
 #include "ks/structure/page_data/page_data.h"
 #include "ks/tables/cells/cell_types.h"
 #include "model/artifact.h"
@@ -40,7 +42,9 @@ zqRecordStore<Record>* DocumentStore(zqKS& source, const char* name) {
 
 template <class Record>
 bool Keep(zqRecordStore<Record>& store, std::unique_ptr<Record> record) {
-  return store.Add(record.get()) && record.release() != nullptr;
+  const bool kept = store.Add(record.get());
+  if (kept) record.release();
+  return kept;
 }
 
 /// Those that become structure elements, and so come back with the document.
@@ -104,9 +108,9 @@ zqFontData FontOf(const zqTextRun& run) {
 }
 
 /// Of all its text, counted from 1; 0 where it has several.
-uint32_t ColourOf(zqParagraph& paragraph) {
+uint32_t ColourOf(zqCSO& object) {
   uint32_t colour = 0;
-  for (const zqTextRun* run : zqRunsOf(paragraph)) {
+  for (const zqTextRun* run : zqRunsOf(object)) {
     uint8_t red = 0, green = 0, blue = 0;
     run->m_fillColor.GetRGB(red, green, blue);
     const uint32_t own = 1 + static_cast<uint32_t>(red << 16 | green << 8 | blue);
@@ -121,6 +125,54 @@ bool IsUnderlined(zqParagraph& paragraph) {
   return !runs.empty() && std::ranges::all_of(runs, [](const zqTextRun* run) {
     return run->m_decoration == zqDecorUnderline || std::ranges::none_of(View(run->m_unicode), IsLetter);
   });
+}
+
+/// Puts the bold beginning of "7. Consent. Who asks for it ..." into a container, and makes a record of it.
+/// Null where it does not count, or is a part of the sentence.
+std::shared_ptr<zqPGData> WrapRunInTitle(zqParagraph& paragraph, const zqPGData& record) {
+  constexpr int32_t kMostWords = 25;
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  if (!record.m_hasLead || CountingLabelOf(record).count.empty() || record.m_text.length() != text.length())
+    return nullptr;
+  std::vector<zqCSO*> kids = zqAllKids(paragraph);
+  if (const auto body = std::ranges::find_if(kids, [](zqCSO* kid) { return zqIsTagged(*kid, "LI_Title"); });
+      body != kids.end())
+    kids = zqAllKids(**body);
+  size_t count = 0, end = 0;  // of the kids that are bold, and of their text
+  for (size_t i = 0; i < kids.size() && kids[i]->IsOfType(zqTypeTextRun); ++i) {
+    const auto& run = static_cast<const zqTextRun&>(*kids[i]);
+    const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(run));
+    if (std::ranges::none_of(View(words), IsLetter)) continue;
+    if (run.Font() == nullptr || !IsBoldName(run.Font())) break;
+    const size_t found = View(text).find(View(words), end);
+    if (found == std::wstring_view::npos) return nullptr;
+    end = found + View(words).size();
+    count = i + 1;
+  }
+  const std::wstring_view rest = View(text).substr(end);
+  const auto next = std::ranges::find_if(rest, [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
+  const std::wstring_view name = View(text).substr(std::min(View(text).find(L' '), end), end);
+  if (count == 0 || next == rest.end() || IsSmallLetter(*next) || !HasLongWord(name) ||
+      CountWords(name) > kMostWords)
+    return nullptr;
+
+  zqContainer* const made = zqPlace(zqNewContainer("RunInTitle"), *kids[0], &zqCSO::InsertBefore);
+  for (size_t i = 0; made != nullptr && i < count; ++i) made->Append(kids[i]);
+  if (made == nullptr) return nullptr;
+  made->CalculateBounds(true, zqDefaultShift);
+  auto title = std::make_shared<zqPGData>(record);
+  title->m_rect = made->m_visRect;
+  title->m_rect.left = std::min(title->m_rect.left, record.m_rect.left);
+  title->m_type = zqTextBody;
+  title->m_text = zqTmpStr<char>(record.m_text, 0, static_cast<int32_t>(end));
+  title->m_unicode = zqTmpStr<wchar_t>(text, 0, static_cast<int32_t>(end));
+  title->m_font = FontOf(*zqRunsOf(*made).front());
+  title->m_lineCount = 1;
+  title->m_colour = ColourOf(*made);
+  title->m_hasLead = false;
+  title->m_lastLineOpen = false;
+  title->m_runsIn = true;
+  return title;
 }
 
 void GetPlace(const zqContainer& object, zqDgmData& record) {
@@ -211,6 +263,7 @@ std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
 zqStoreParagraphData::zqStoreParagraphData(uint32_t onMask, uint32_t exceptMask)
     : zqDocData(onMask, exceptMask) {
   m_changes[zqModifyContainer] = zqTypeParagraph;
+  m_changes[zqModifyCreated] = zqTypeContainer;
 }
 
 bool zqStoreParagraphData::Process(zqCSO* page) {
@@ -230,6 +283,9 @@ bool zqStoreParagraphData::Process(zqCSO* page) {
     auto& paragraph = static_cast<zqParagraph&>(*object);
     auto record = std::make_unique<zqPGData>();
     GetParagraphData(paragraph, *record);
+    record->m_title = WrapRunInTitle(paragraph, *record);
+    if (record->m_title != nullptr && !Keep<zqPGData>(*paragraphs, nullptr))
+      return SetError(zqStatusNoMemory);
     if (!Keep(*paragraphs, std::move(record))) return SetError(zqStatusNoMemory);
     if (paragraph.Type() != zqTextListItem) continue;
     auto item = std::make_unique<zqLIData>();

@@ -205,6 +205,30 @@ void RankUnnumbered(std::vector<RankedHeading>& headings) {
   RankByPlace(headings, unnumbered);
 }
 
+/// Titles that run into their text stand below all that have lines of their own, unless they count with
+/// those.
+void RankHeadings(std::vector<RankedHeading>& headings) {
+  std::set<zqFontKey> numbered;
+  for (const RankedHeading& heading : headings) {
+    if (heading.depth > 0 && !heading.record->m_runsIn) numbered.insert(FontKey(heading.record->m_font));
+  }
+  const auto isLowest = [&numbered](const RankedHeading& heading) {
+    return heading.record != nullptr && heading.record->m_runsIn &&
+           !numbered.contains(FontKey(heading.record->m_font));
+  };
+  std::vector<RankedHeading> others;
+  std::ranges::remove_copy_if(headings, std::back_inserter(others), isLowest);
+  RankBySize(others);
+  RankUnnumbered(others);
+  auto next = others.begin();
+  for (RankedHeading& heading : headings) {
+    if (isLowest(heading))
+      heading.depth = INT32_MAX;
+    else
+      heading = *next++;
+  }
+}
+
 /// Who finds the way by headings takes a missing level for a missed heading. So the levels that occur are
 /// numbered from 1: a heading stands one below the nearest before it that ranks higher, and headings of one
 /// rank below the same one have the same level. The look of a title that was known by its place says nothing
@@ -232,8 +256,7 @@ void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO&
   }
   for (RankedHeading& heading : headings)
     heading.depth = DepthOf(heading.record, roman.contains(heading.type));
-  RankBySize(headings);
-  RankUnnumbered(headings);
+  RankHeadings(headings);
   using Rank = std::pair<zqTextType, int32_t>;
   std::vector<Rank> open;  // the heading and those that it stands below, highest first
   for (const RankedHeading& heading : headings) {

@@ -1,0 +1,131 @@
+#include "ks/structure/headings/run_in_titles.h"
+
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/ks.h"
+#include "foundation/list_labels.h"
+#include "host/atoms.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/headings/font_stats.h"
+#include "ks/structure/headings/label_series.h"
+#include "ks/structure/headings/paragraph_index.h"
+#include "ks/structure/lists/item_groups.h"
+#include "model/paragraph.h"
+
+namespace {
+
+/// A title, on its own lines or on those of its text.
+struct SectionTitle {
+  uint32_t slot;
+  std::string count;
+  bool runsIn;
+};
+
+using TitlesBySeries = std::map<std::pair<std::wstring, zqFontKey>, std::vector<SectionTitle>>;
+
+TitlesBySeries FindTitles(const zqParagraphIndex& index) {
+  constexpr int32_t kMostLines = 3;
+  TitlesBySeries series;
+  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
+    const zqPGData* const record = index.CurrPGData(slot);
+    if (record == nullptr) continue;
+    const bool isLine = !record->m_hasLead && LineCount(*record) <= kMostLines && IsBoldFont(record->m_font);
+    const zqPGData* const title = record->m_title != nullptr ? record->m_title.get()
+                                  : isLine                   ? record
+                                                             : nullptr;
+    if (title == nullptr) continue;
+    const zqSeriesLabel label = CountingLabelOf(*title);
+    if (!label.count.empty() && !label.alone)
+      series[{label.stem, FontKey(title->m_font)}].push_back({slot, label.count, title != record});
+  }
+  return series;
+}
+
+/// From the first on, over several pages. Most sections have more than one paragraph, while the items of a
+/// list follow each other.
+bool CountSections(const zqParagraphIndex& index, const SectionTitle* first, const SectionTitle* end) {
+  constexpr ptrdiff_t kFewest = 3;
+  const auto pageOf = [&index](const SectionTitle& title) { return index.CurrPGData(title.slot)->m_page; };
+  ptrdiff_t apart = 0;
+  for (const SectionTitle* title = first + 1; title < end; ++title)
+    apart += index.NextSlot(title[-1].slot) != title->slot;
+  return end - first >= kFewest && 2 * apart >= end - first && pageOf(*first) != pageOf(end[-1]) &&
+         first->count.size() == 1 && IsOneOf(first->count[0], "01AI");
+}
+
+zqCSO* TitleIn(zqCSO& paragraph) {
+  for (zqCSO* part : zqCollect(paragraph, zqTypeContainer)) {
+    if (zqIsTagged(*part, "RunInTitle")) return part;
+  }
+  return nullptr;
+}
+
+bool Unwrap(zqCSO& title) {
+  for (zqCSO* kid : zqAllKids(title)) kid->SetRenameType(SL_Atoms::Span_K);
+  return zqDissolve(&title, false);
+}
+
+bool Part(const zqParagraphIndex& index, zqPgPtrArray& records, uint32_t slot) {
+  zqParagraph* const text = index.ParagraphOf(slot);
+  zqCSO* const title = text != nullptr ? TitleIn(*text) : nullptr;
+  if (title == nullptr) return true;
+  zqParagraph* const made = zqPlace(std::make_unique<zqParagraph>("P", true), *text, &zqCSO::InsertBefore);
+  if (made == nullptr) return false;
+  for (zqCSO* part : zqCollect(*text, zqTypeContainer)) {
+    if (zqIsTagged(*part, "LI_Label") && !made->Append(part)) return false;
+  }
+  if (!made->Append(title) || !Unwrap(*title) || !DissolveItemParts(*made)) return false;
+  MakePlainParagraph(text);
+
+  zqPGData& rest = *records.Get(slot);
+  auto own = std::make_unique<zqPGData>(*rest.m_title);
+  made->SetRect(own->m_rect, zqPathBoth);
+  made->m_area = own->m_area;
+  made->SetOrientation(own->m_orientation, false);
+  made->SetWritingMode(own->m_writingMode, false);
+  made->SetGlyphTypes(own->m_glyphTypes);
+  made->SetLangStr(own->m_lang, false);
+  made->m_lineCount = own->m_lineCount;
+  made->m_pgDataIndex = static_cast<int32_t>(slot) - 1;
+
+  const int32_t length = own->m_text.length();
+  rest.m_unicode = Trimmed(zqTmpStr<wchar_t>(rest.m_unicode.Get(), length, 0));
+  rest.m_text = Trimmed(zqTmpStr<char>(rest.m_text, length, 0));
+  rest.m_type = zqTextBody;
+  rest.m_hasLead = false;
+  rest.m_isSetApart = false;
+  rest.m_title.reset();
+  *records.GetPtr(slot - 1) = own.release();
+  return true;
+}
+
+}  // namespace
+
+bool PartRunInTitles(zqPgPtrArray& records, zqCSO& document) {
+  const zqParagraphIndex index(records, document, zqKS::PageIndex());
+  std::vector<uint32_t> sections;
+  for (const auto& [key, titles] : FindTitles(index)) {
+    const SectionTitle *first = titles.data(), *const end = first + titles.size();
+    for (const SectionTitle* next = first; next != end;) {
+      ++next;
+      if (next != end && IsNextLabel(next[-1].count + '.', next->count + '.')) continue;
+      if (CountSections(index, first, next)) {
+        for (const SectionTitle* title = first; title != next; ++title)
+          if (title->runsIn) sections.push_back(title->slot);
+      }
+      first = next;
+    }
+  }
+  for (const uint32_t slot : sections) {
+    if (!Part(index, records, slot)) return false;
+  }
+  for (zqCSO* container : zqCollect(document, zqTypeContainer)) {
+    if (zqIsTagged(*container, "RunInTitle") && !Unwrap(*container)) return false;
+  }
+  return true;
+}
