@@ -75,9 +75,14 @@ class RegionRun {
     for (zqCSO* figure : figures) {
       if (!figure->IsOptionalContentModifiable()) continue;
       const zqOutline& outline = *figure->GetOutline(zqPathVisible);
-      zqCSO* line = (outline & text) && outline.Area() <= text.Area() ? FirstLineOver(outline) : nullptr;
-      SetPlacement(*figure, line != nullptr ? zqPlaceInline : zqPlaceBlock);
-      if (!(line != nullptr ? OrderInline(*figure, *line) : OrderBlock(*figure))) return false;
+      const std::vector<zqCSO*> over =
+          (outline & text) && outline.Area() <= text.Area() ? LinesUnder(outline) : std::vector<zqCSO*>();
+      const bool isInline = !over.empty() && StandsInLine(outline, over);
+      SetPlacement(*figure, isInline ? zqPlaceInline : zqPlaceBlock);
+      const bool placed = isInline       ? OrderInline(*figure, *over.front())
+                          : over.empty() ? PlaceBefore(*figure, FindFollower(*figure))
+                                         : PlaceBefore(*figure, over.front()->GetMy(zqTypeParagraph));
+      if (!placed) return false;
       figure->SetTempBool(true, kPlaced);
     }
 
@@ -118,10 +123,29 @@ class RegionRun {
     return true;
   }
 
-  zqCSO* FirstLineOver(const zqOutline& outline) const {
-    const auto found =
-        std::find_if(m_lines.begin(), m_lines.end(), [&](zqCSO* line) { return outline & line->m_visRect; });
-    return found != m_lines.end() ? *found : nullptr;
+  std::vector<zqCSO*> LinesUnder(const zqOutline& outline) const {
+    std::vector<zqCSO*> lines;
+    std::ranges::copy_if(m_lines, std::back_inserter(lines),
+                         [&](const zqCSO* line) { return outline & line->m_visRect; });
+    return lines;
+  }
+
+  /// Whether a figure stands in the first of these lines as a word does; a fraction or a root is higher than
+  /// that. What reaches over several lines lies beside or behind the text, and told amid a line it would tear
+  /// the sentence. Only a line that is a paragraph of its own may be a label on it.
+  static bool StandsInLine(const zqOutline& outline, const std::vector<zqCSO*>& over) {
+    constexpr int32_t kHighestSign = 3;  // lines
+    if (zqKids(*over.front()->Parent(), zqTypeTextLine).size() < 2) return true;
+    const zqSegm figure = outline.GetRect().YProj();
+    const zqCSO* first = nullptr;
+    for (const zqCSO* line : over) {
+      const zqSegm row = line->m_visRect.YProj();
+      if (!figure.IsValInside(segm::Middle(row))) continue;
+      if (first == nullptr) first = line;
+      if (!first->m_visRect.YProj().IsValInside(segm::Middle(row)))
+        return segm::Length(figure) <= kHighestSign * segm::Length(row);
+    }
+    return true;
   }
 
   bool OrderInline(zqCSO& figure, zqCSO& line) {
@@ -138,8 +162,8 @@ class RegionRun {
     return true;
   }
 
-  bool OrderBlock(zqCSO& figure) {
-    zqCSO* next = FindFollower(figure);
+  /// Before none it is the last of the region.
+  bool PlaceBefore(zqCSO& figure, zqCSO* next) {
     if (next != &figure && !(next != nullptr ? next->InsertBefore(&figure) : m_region.Append(&figure)))
       return false;
     m_moved.push_back(&figure);
