@@ -476,6 +476,24 @@ TEST_F(OrderRegionsTest, DaysDownAColumnStayAsTheyStand) {
   EXPECT_EQ(Order(), "Feasts  12. May 14. May 13. June ");
 }
 
+// A code with its label stands beside the second line of the title, a little higher.
+TEST_F(OrderRegionsTest, ATitleIsWholeBesideItsSecondLine) {
+  for (const bool goesOn : {true, false}) {
+    Start(std::string(R"(Page
+  Region @title
+    TextLine "How the boats of the old harbour" y600..700 x600..4500 size=12
+  Region @label
+    TextLine "Scan this" y720..760 x3900..4400 size=5
+  Region @rest
+    TextLine ")") +
+          (goesOn ? "came" : "Came") + " home\" y740..840 x1500..3600 size=12");
+    for (const char* name : {"title", "label", "rest"}) Region(name);
+    EXPECT_EQ(Order(), goesOn ? "How the boats of the old harbour came home Scan this"
+                              : "How the boats of the old harbour Scan this Came home");
+    TearDown();
+  }
+}
+
 TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   // Two columns that nobody has numbered: the second block of the left one follows the first, as the rule
   // between the columns says.

@@ -1,7 +1,9 @@
 #include "ks/structure/order/cut_sentences.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -31,6 +33,25 @@ struct Ends {
   zqTextLine *first = nullptr, *last = nullptr;
 };
 
+/// The text in which the sentence or title at the end of another one goes on right below, though something
+/// beside it was to be read first, such as a code with its label. The other one itself when there is none.
+size_t RestBelow(const std::vector<zqCSO*>& order, size_t text, const zqOrderFrame& frame) {
+  constexpr size_t kMostBetween = 8;
+  constexpr int kFewestWords = 4;  // others may name what stands beside them
+  const Ends before(*order[text], frame);
+  if (before.last == nullptr || CountWords(View(WideTextOf(*before.last))) < kFewestWords) return text;
+  zqRect between;
+  for (size_t i = text + 1; i < order.size() && i - text <= kMostBetween + 1; ++i) {
+    const Ends next(*order[i], frame);
+    if (next.first == nullptr) continue;
+    if (StandsBelow(*before.last, *next.first))
+      return before.GoesOnIn(next) && !segm::Overlap(between.XProj(), next.place.XProj()) ? i : text;
+    if (next.place.top < before.place.bottom) return text;  // it stands beside the other one, too
+    between.Enclose(next.place);
+  }
+  return text;
+}
+
 }  // namespace
 
 bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
@@ -41,6 +62,10 @@ bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
 }
 
 void KeepSentencesWhole(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
+  for (size_t i = 0; i + 2 < order.size(); ++i) {
+    const size_t rest = RestBelow(order, i, frame);
+    if (rest > i + 1) std::rotate(&order[i + 1], &order[rest], &order[rest] + 1);
+  }
   for (size_t i = 0; i + 2 < order.size(); ++i) {
     const Ends before(*order[i], frame), box(*order[i + 1], frame), rest(*order[i + 2], frame);
     if (before.first == nullptr || box.first == nullptr || rest.first == nullptr) continue;

@@ -296,11 +296,13 @@ bool HangsBelow(const zqPGData& above, const zqPGData& line) {
 /// Whether a line goes on with the heading above it. A title and its subtitle are two headings, and so are
 /// those of columns side by side, and two questions.
 bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
+  constexpr float kRounding = 0.05f;  // points
   const zqPGData& line = *heading.m_pgData;
   if (IsNameBelowNumber(above, line)) return true;
   if (heading.m_label.length() != 0 || above.m_page != line.m_page ||
-      above.m_font.vSize != line.m_font.vSize || above.m_writingMode != line.m_writingMode ||
-      !MayShareHeading(above.m_font, line.m_font) || AreOfOneSeries(above, line))
+      std::abs(above.m_font.vSize - line.m_font.vSize) > kRounding ||
+      above.m_writingMode != line.m_writingMode || !MayShareHeading(above.m_font, line.m_font) ||
+      AreOfOneSeries(above, line))
     return false;
   if (HangsBelow(above, line)) return true;
   if (line.m_isSetApart) return false;
