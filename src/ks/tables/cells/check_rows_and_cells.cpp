@@ -168,6 +168,16 @@ bool zqCheckRowsAndCells::CreateRows(zqTable& table, zqCSO& firstRow) {
   std::vector<zqSegm> columns;
   for (zqTableCell* cell : firstCells)
     columns.emplace_back(columns.empty() ? whole.left : columns.back().end, edges.End(VisibleRectOf(*cell)));
+  // The lines of cells that are centred to each other stand beside none.
+  const auto isRow = [&](const zqSegm& extent) {
+    return std::ranges::count_if(columns, [&](const zqSegm& column) {
+             return std::ranges::any_of(content.places, [&](const zqRect& place) {
+               return extent.IsValInside(segm::LowMiddle(place.YProj())) &&
+                      column.IsValInside(segm::LowMiddle(place.XProj()));
+             });
+           }) > 1;
+  };
+  if (columns.size() > 1 && std::ranges::count_if(rows, isRow) < 2) return true;
 
   zqCSO* row = nullptr;
   for (const zqSegm& extent : rows) {

@@ -86,24 +86,34 @@ class BandedRows {
 
   /// Whether most cells of another band stand in these columns. Those of a running head do not.
   bool GoOnIn(const BandOfText& band) const {
-    ptrdiff_t cells = 0, aligned = 0;
-    for (const zqSegm& column : columns) {
-      OneDSet own;
-      for (const zqSegm& cell : band.cells)
-        if (Overlap(cell, column)) own += cell;
-      if (own.Count() == 0) continue;
-      const CellEdges edges(m_bands, column);
-      ++cells;
-      aligned += 2 * edges.AlignedWith(Extent(own)) >= std::ssize(edges.places);
-    }
+    const auto [cells, aligned] = CountCells(band);
     return 2 * aligned > cells;
   }
+  /// Whether another band has such a cell in each column.
+  bool HaveAllCells(const BandOfText& band) const { return CountCells(band).aligned == columns.Count(); }
 
   OneDSet columns;
 
  private:
   static bool BeginsWithValue(const zqWSTLine& line) {
     return KindOf(line.lines.front().text, false) == zqTextKind::kValue;
+  }
+
+  struct CellCount {
+    ptrdiff_t all = 0, aligned = 0;
+  };
+  CellCount CountCells(const BandOfText& band) const {
+    CellCount count;
+    for (const zqSegm& column : columns) {
+      OneDSet own;
+      for (const zqSegm& cell : band.cells)
+        if (Overlap(cell, column)) own += cell;
+      if (own.Count() == 0) continue;
+      const CellEdges edges(m_bands, column);
+      ++count.all;
+      count.aligned += 2 * edges.AlignedWith(Extent(own)) >= std::ssize(edges.places);
+    }
+    return count;
   }
 
   /// Words of a justified line stand apart, too, but never far, and only in some rows at one place.
@@ -179,23 +189,37 @@ Bands RunFrom(Bands bands, const zqRect& page) {
   return run;
 }
 
-std::optional<RowsFound> FindRowsIn(Bands bands, const zqRect& page) {
+RowsFound RowsOf(Bands bands, const OneDSet& columns) {
+  RowsFound found{{}, {}, columns};
+  for (const BandOfText& band : bands) {
+    Grow(found.place, band.place);
+    found.rows += band.place.YProj();
+  }
+  return found;
+}
+
+struct TableFound {
+  RowsFound table;
+  std::vector<RowsFound> rowsAlone;  ///< below it in its columns, as that of a session with a single talk
+};
+
+std::optional<TableFound> FindRowsIn(Bands bands, const zqRect& page) {
   for (size_t first = 0; first < bands.size(); ++first) {
     if (bands[first].cells.Count() < 2) continue;
     const Bands run = RunFrom(bands.subspan(first), page);
     const BandedRows rows(run);
     if (!rows.IsTable()) continue;
-    RowsFound found{{}, {}, rows.columns};
-    for (const BandOfText& band : run) {
-      Grow(found.place, band.place);
-      found.rows += band.place.YProj();
-    }
+    TableFound found{RowsOf(run, rows.columns), {}};
+    const auto isRow = [&](size_t band) { return band < bands.size() && rows.HaveAllCells(bands[band]); };
+    for (size_t i = run.data() + run.size() - bands.data(); i < bands.size(); ++i)
+      if (isRow(i) && !isRow(i - 1) && !isRow(i + 1))
+        found.rowsAlone.push_back(RowsOf(bands.subspan(i, 1), rows.columns));
     return found;
   }
   return std::nullopt;
 }
 
-std::optional<RowsFound> FindRowsIn(Lines lines, const zqRect& page) {
+std::optional<TableFound> FindRowsIn(Lines lines, const zqRect& page) {
   std::ranges::stable_sort(lines, {}, BaselineOf);
   size_t tried = 0;
   for (const int32_t step : StepsOf(lines)) {
@@ -243,14 +267,15 @@ std::vector<std::vector<zqCSO*>> GroupsOfRegions(zqWSTPage& page) {
   return groups;
 }
 
-bool MakeOneTable(zqWSTPage& page) {
+bool MakeOneTable(zqWSTPage& page, std::vector<RowsFound>& rowsAlone) {
   for (const std::vector<zqCSO*>& group : GroupsOfRegions(page)) {
     Lines lines;
     for (zqCSO* region : group) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
     const auto found = FindRowsIn(std::move(lines), page.pageRect);
-    if (!found || HasDrawings(page, found->place)) continue;
-    MakeTableOf(page, group, *found);
-    AddWSTableData(page, found->place, found->columns);
+    if (!found || HasDrawings(page, found->table.place)) continue;
+    MakeTableOf(page, group, found->table);
+    AddWSTableData(page, found->table.place, found->table.columns);
+    std::ranges::copy(found->rowsAlone, std::back_inserter(rowsAlone));
     return true;
   }
   return false;
@@ -260,8 +285,12 @@ bool MakeOneTable(zqWSTPage& page) {
 
 void MakeTablesBetweenBlanks(zqWSTPage& page) {
   constexpr int kMostTables = 100;
-  for (int i = 0; i < kMostTables && MakeOneTable(page); ++i) {
+  std::vector<RowsFound> rowsAlone;
+  for (int i = 0; i < kMostTables && MakeOneTable(page, rowsAlone); ++i) {
   }
+  for (const RowsFound& row : rowsAlone)
+    if (page.objects.Overlapping(row.place, zqTypeTable).empty() && !HasDrawings(page, row.place))
+      MakeTableOf(page, page.objects.Blocks(zqTypeRegion), row);
 }
 
 }  // namespace wst
