@@ -1446,6 +1446,18 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+TEST_F(DocStructure, TheEntriesOfAListInColumnsDoNotGoOnInEachOther) {
+  for (const char* first : {"Eggs", "Sentence."}) {
+    top = 600;
+    Add(first, {.lines = *first == 'E' ? 1 : 3});
+    Add("Salt", {}).m_lastLineOpen = true;
+    top = 600;
+    Add("Milk", {.left = 2700}).m_area = 2;
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), "P:Eggs P:Salt P:Milk P:Sentence P:SaltMilk[ParagraphSpan ParagraphSpan]");
+}
+
 TEST_F(DocStructure, ASentenceGoesOnBehindABox) {
   const struct {
     const char* next;

@@ -185,6 +185,16 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
   return false;
 }
 
+/// Whether a line stands below another one that is a paragraph by itself, as the entries of a list do. They
+/// end without a stop, and early or late, so that an open end tells nothing.
+bool IsEntry(const std::vector<Piece>& pieces, size_t at) {
+  if (at == 0) return false;
+  const zqPGData &line = *pieces[at].record, &above = *pieces[at - 1].record;
+  return line.m_lineCount == 1 && above.m_lineCount == 1 && above.m_page == line.m_page &&
+         above.m_area == line.m_area && above.m_font.fontIndex == line.m_font.fontIndex &&
+         std::abs(above.m_font.vSize - line.m_font.vSize) < kSameSize;
+}
+
 /// Whether there is a nearer text for a sentence or its rest: a formula or heading that leads right into the
 /// rest, or text set like the sentence in a column between the two, wherever that is told.
 bool IsNearerText(const std::vector<Piece>& pieces, size_t last, size_t next) {
@@ -333,7 +343,8 @@ int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<int32_t> joints(pieces.size());
   for (size_t i = 1; i < pieces.size(); ++i) {
     if (i % kParagraphsPerPing == 0 && !zqKS::Ping()) return zqStatusCancelled;
-    const bool follows = Continues(pieces[i - 1], pieces[i]) && !IsBlockBeside(pieces, pieces[i - 1], i);
+    const bool follows = Continues(pieces[i - 1], pieces[i]) && !IsBlockBeside(pieces, pieces[i - 1], i) &&
+                         (!IsEntry(pieces, i - 1) || SurelyGoesOn(*pieces[i - 1].record, *pieces[i].record));
     const size_t before = follows ? i - 1 : PieceBeforeBox(pieces, i);
     wholes[i] = before == i ? i : wholes[before];
     if (before == i) continue;
