@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
+#include <set>
+#include <string>
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
@@ -50,6 +53,15 @@ bool IsListOfSigns(zqTextPieces text) {
   return true;
 }
 
+/// The first word of a line, or the form of its number; empty for a sign.
+std::wstring BeginningOf(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  std::wstring word(View(text).substr(0, View(text).find(L' ')));
+  for (wchar_t& c : word)
+    if (IsWideDigit(c)) c = L'0';
+  return word.size() > 1 ? word : L"";
+}
+
 }  // namespace
 
 bool AreInRow(zqTextLine& a, zqTextLine& b) {
@@ -81,4 +93,26 @@ bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts) {
          std::ranges::all_of(texts, [&](const std::vector<zqTextLine*>& text) {
            return !hasLines(text) || IsRunningText(text);
          });
+}
+
+bool AreTwins(std::span<const std::vector<zqTextLine*>> texts) {
+  constexpr size_t kFewestLines = 3, kFewestAlike = 2;
+  std::map<std::wstring, size_t> beginnings;  // and how many texts have a line that begins so
+  size_t shortest = std::numeric_limits<size_t>::max();
+  for (const std::vector<zqTextLine*>& text : texts) {
+    std::set<std::wstring> own;
+    size_t lines = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+      if (i > 0 && AreInRow(*text[i - 1], *text[i])) continue;
+      ++lines;
+      const std::wstring word = BeginningOf(*text[i]);
+      if (!word.empty() && !own.insert(word).second) return false;
+    }
+    for (const std::wstring& word : own) ++beginnings[word];
+    shortest = std::min(shortest, lines);
+  }
+  std::erase_if(beginnings, [&](const auto& beginning) { return beginning.second < texts.size(); });
+  return texts.size() > 1 && shortest >= kFewestLines &&
+         beginnings.size() >= std::max(kFewestAlike, (shortest + 1) / 2) &&
+         std::ranges::any_of(beginnings, [](const auto& beginning) { return HasLongWord(beginning.first); });
 }

@@ -21,3 +21,7 @@ bool IsRunningText(zqTextPieces text);
 /// Whether each text side by side that has several lines is running text, so that these are no rows. A single
 /// text tells nothing of what it stands beside, and neither do the boxes to be ticked beside a question.
 bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts);
+/// Whether texts side by side say the same of different people, as the signatures below a contract do: lines
+/// of all begin alike, as in "Name: ..." or with a date, and those of one text each in its own way. In the
+/// columns of a table it is the other way round.
+bool AreTwins(std::span<const std::vector<zqTextLine*>> texts);

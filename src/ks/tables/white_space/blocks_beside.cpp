@@ -170,20 +170,74 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   return least == 2 || least < most || (titles > 0 && titles < std::ssize(blocks));
 }
 
+/// The texts in these columns.
+std::vector<Block> BlocksIn(std::span<const Band> bands, const OneDSet& columns) {
+  std::vector<Block> blocks;
+  for (const zqSegm& column : columns) {
+    Block& block = blocks.emplace_back();
+    for (const Band& band : bands) {
+      for (zqTextLine* line : band.lines) {
+        if (!InColumn(PlaceOf(*line), column)) continue;
+        block.lines.push_back(line);
+        Grow(block.place, PlaceOf(*line));
+      }
+    }
+  }
+  return blocks;
+}
+
+/// Twins (texts_beside.h) that begin with this band. Each may have been written as a whole, or all row by
+/// row. next is moved on behind them.
+std::vector<Block> TwinsFrom(std::span<const Band> bands, size_t& next) {
+  constexpr size_t kMostRows = 30;
+  const int32_t line = bands[next].lineHeight;
+  const bool inRows = RowCount(CollectTextLines(bands[next].lines)) == 1;
+  const auto gapBefore = [&](size_t band) {
+    return GapBetween(bands[band - 1].place.YProj(), bands[band].place.YProj());
+  };
+  OneDSet columns;
+  size_t end = next;
+  do {
+    const OneDSet wider = CombineSegments(United(columns, bands[end].cells), GetTLThreshold(line));
+    if (wider.Count() < 2 || (end > next && wider.Count() != columns.Count())) break;
+    columns = wider;
+  } while (++end < bands.size() && inRows && gapBefore(end) <= kFarthest * line && end - next <= kMostRows);
+  if (end - next > kMostRows) return {};
+
+  while (end > next) {
+    std::vector<Block> blocks = BlocksIn(bands.subspan(next, end - next), columns);
+    std::vector<std::vector<zqTextLine*>> texts;
+    for (const Block& block : blocks) texts.push_back(block.lines);
+    if (AreTwins(texts)) {
+      next = end;
+      return blocks;
+    }
+    // Others may follow, behind the widest gap.
+    size_t widest = next;
+    for (size_t i = next + 1; i < end; ++i)
+      if (widest == next || gapBefore(i) > gapBefore(widest)) widest = i;
+    end = widest;
+  }
+  return {};
+}
+
 /// The parts in which a region is to be read; none when it is to stay whole.
 std::vector<zqRect> PartsOf(std::span<const Band> bands, const auto& isRow, bool tablesAreFound) {
   std::vector<zqRect> parts;
   bool cut = false, open = false;  // the last part takes in more
   for (size_t next = 0; next < bands.size();) {
     size_t end = next;
-    std::vector<Block> blocks = BlocksFrom(bands, end, GetTLThreshold(bands[next].lineHeight));
-    if (tablesAreFound &&
+    const bool goesOn = open && ShareColumns(bands[next - 1], bands[next]);
+    std::vector<Block> blocks = goesOn ? std::vector<Block>() : TwinsFrom(bands, end);
+    const bool areTwins = !blocks.empty();
+    if (!areTwins) blocks = BlocksFrom(bands, end, GetTLThreshold(bands[next].lineHeight));
+    if (tablesAreFound && !areTwins &&
         !AreNoCells(blocks, true)) {  // cells that are centred to each other may stand closer
       end = next;
       blocks = BlocksFrom(bands, end, bands[next].lineHeight / 2);
       if (!blocks.empty() && !AreCentred(blocks)) blocks.clear();
     }
-    if (AreNoCells(blocks, tablesAreFound) && !isRow(bands[next])) {
+    if (areTwins || (AreNoCells(blocks, tablesAreFound) && !isRow(bands[next]))) {
       for (const Block& block : blocks) parts.push_back(block.place);
       next = end;
       cut = true;
