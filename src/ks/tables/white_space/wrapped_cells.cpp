@@ -22,6 +22,19 @@ bool BeginsCell(const zqWSTText& text) {
 
 bool IsValue(const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; }
 
+}  // namespace
+
+bool BreaksWord(const zqWSTText* line, const zqWSTText* next) {
+  constexpr std::wstring_view kHyphens = L"-\u00AD\u2010";
+  if (!line || !next) return false;
+  const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*line->line));
+  const std::wstring_view text = View(words);
+  return text.size() > 2 && kHyphens.find(text.back()) != text.npos && IsLetter(text[text.size() - 2]) &&
+         GoesOnWithSmallLetter(text, View(WideTextOf(*next->line)));
+}
+
+namespace {
+
 /// What a line of the matrix has in one column.
 struct CellLine {
   const zqWSTText *first = nullptr, *last = nullptr;  ///< from left to right
@@ -52,6 +65,8 @@ class CellLines {
   /// A line that goes on leaves some cell behind whose text has ended. In a row of its own a short phrase may
   /// stand below each of another one.
   Follows ToAbove(size_t row) const {
+    for (size_t column = 0; column < m_ends.size(); ++column)
+      if (BreaksWord(m_lines[row - 1][column].last, m_lines[row][column].first)) return Follows::kGoesOn;
     bool ended = false, surely = false, maybe = true;
     for (size_t column = 0; column < m_ends.size(); ++column) {
       const zqWSTText *above = m_lines[row - 1][column].last, *own = m_lines[row][column].first;

@@ -4,6 +4,9 @@
 
 namespace wst {
 
+/// Whether a word is broken at the end of a cell's line, and goes on in the next one. Either may be null.
+bool BreaksWord(const zqWSTText* line, const zqWSTText* next);
+
 /// Joins the rows that are lines of one: those set closer than the others, or else where the text of the
 /// cells above goes on and nothing else begins. No cell goes on below a rule across the table.
 void JoinWrappedRows(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows);

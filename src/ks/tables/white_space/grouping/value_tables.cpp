@@ -9,6 +9,7 @@
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "model/text_line.h"
 
 namespace wst {
@@ -117,6 +118,23 @@ bool NamesNumbers(const zqInnerTable& table) {
   return !IsRunningText(names);
 }
 
+/// Whether words are broken at the end of lines in several columns, and go on below in the same one. Read
+/// across these, they would be torn.
+bool BreakWordsInCells(const zqInnerTable& table) {
+  const auto textIn = [](const zqWSTLine& row, const zqSegm& column) -> const zqWSTText* {
+    const auto text =
+        std::ranges::find_if(row.lines, [&](const zqWSTText& t) { return InColumn(t.rect, column); });
+    return text != row.lines.end() ? &*text : nullptr;
+  };
+  const zqLineMatrix& rows = table.text.matrix;
+  const auto breaksWord = [&](const zqSegm& column) {
+    return std::ranges::adjacent_find(rows, [&](const zqWSTLine& above, const zqWSTLine& below) {
+             return BreaksWord(textIn(above, column), textIn(below, column));
+           }) != rows.end();
+  };
+  return table.columns.Count() > 2 && std::ranges::count_if(table.columns, breaksWord) > 1;
+}
+
 std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
   constexpr int32_t kLargeText = 50;  // units; higher lines are judged as these
   zqCSO* const alone[] = {&region};
@@ -130,6 +148,8 @@ std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
     if (auto table = RowsInColumns(text.matrix, text.minLineHeight / 2).FindTable(isCentred)) return table;
   }
   if (auto table = FindTableInExactColumns(text)) return table;
+  if (auto table = RowsInColumns(text.matrix, text.minLineHeight / 2).FindTable(BreakWordsInCells))
+    return table;
   return RowsInColumns(text.matrix, gap).FindTable([gap](const zqInnerTable& table) {
     return HasColumnOfValues(table.text.matrix, table.columns, gap);
   });
