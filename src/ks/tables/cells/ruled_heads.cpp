@@ -10,6 +10,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/cells/cell_types.h"
 #include "ks/tables/table_content.h"
 #include "model/table.h"
 #include "model/table_cell.h"
@@ -186,13 +187,14 @@ struct Name {
   std::vector<zqTextLine*> lines{};
 };
 
-/// Whether one of several lines is a number, and no year: then there is a row of values among them.
+/// Whether one of several lines is a number, and no year or reference to a note, as "(3)": then there is a
+/// row of values among them.
 bool HoldsValue(const std::vector<zqTextLine*>& lines) {
   return lines.size() > 1 && std::ranges::any_of(lines, [](const zqTextLine* line) {
            const zqTmpStr<char> text = Trimmed(NarrowTextOf(*line));
            const bool isYear =
                text.length() == 4 && (View(text).starts_with("19") || View(text).starts_with("20"));
-           return !isYear &&
+           return !isYear && !View(text).starts_with('(') &&
                   (text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower)) == zqCharDigit;
          });
 }
@@ -350,11 +352,22 @@ class RuledHead {
                                 [](const Name& name) { return name.lines.empty(); });
   }
 
-  /// Where no line tells that the rows above are names, the numbers below do.
+  /// Whether all names begin in the first row, and that of the first column has no more. Of only two columns
+  /// the second may have a text.
+  bool AreWrapped() const {
+    const auto beginsAbove = [&](const Name& name) {
+      return !name.lines.empty() && RectsOverlap(VisibleRectOf(*name.lines.front()), m_rows[0].text);
+    };
+    return m_names.size() > 2 && m_names.front().lines.size() == 1 &&
+           std::ranges::all_of(m_names, beginsAbove);
+  }
+
+  /// Where no line tells that the rows above are names, the numbers below do, or their own look.
   bool IsWorthIt() const {
     if (m_common > 0) return true;
     const auto wraps = [](const Name& name) { return name.lines.size() > 1; };
     if (m_head == 1 || std::ranges::none_of(m_names, wraps)) return false;
+    if (AreWrapped() && (FirstRowStandsOut(m_table) || IsFirstRowRuledOff(m_table))) return true;
     const auto overNumbers =
         std::count_if(m_columns.begin() + 1, m_columns.end(),
                       [](const ValueColumn& column) { return column.numbers > column.words; });
