@@ -117,6 +117,10 @@ PAGES = {
     "vertical_form": (
         (column(400, 700, 12, LINE), "", (100, 130, 160)),
         [LINE]),
+    "box_of_a_field": (  # the other one is only printed
+        ([(72, 340, 10, "The harbour is to be built"), (72, 302, 10, "in the north"), (201, 302, 10, "□"),
+          (72, 282, 10, "in the south"), (201, 282, 10, "□")], "", (200,)),
+        ["inthenorthForm[Object[]]]P[inthesouth□]"]),
     "vertical_page": (
         vertical_page(),
         [f"H1[港の報告]P[{LINE}，{LINE * 3}ます。]L[LI[Lbl[1.]LBody[古い門を直す]]LI[Lbl[2.]LBody[橋を造る]]LI[Lbl[3.]LBody[人を育てる"

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "foundation/list.h"
 #include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
@@ -61,6 +62,50 @@ void NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
                                                  : names[i];
     fields[i]->SetDirectKey(zqKeyAlternateText, name.c_str(), true);
   }
+}
+
+bool BeginsText(zqTextRun& run) {
+  zqCSO* const paragraph = run.GetMy(zqTypeParagraph);
+  if (paragraph == nullptr) return false;
+  const std::vector<zqTextRun*> runs = zqRunsOf(*paragraph);
+  return runs.size() > 1 && runs.front() == &run;
+}
+
+/// The boxes that are printed where a field can be ticked. The field tells by itself whether it is. One that
+/// text begins with stays, as it may be the label of an item.
+std::vector<zqTextRun*> FindPrintedBoxes(zqCSO& page, const std::vector<zqContainer*>& fields) {
+  std::vector<zqRect> boxes;
+  zqRectIndex index;
+  for (const zqContainer* field : fields) {
+    const auto& widget = static_cast<const zqAnnot&>(*field->FirstKid(true));
+    if (KindOf(widget) != zqFieldKind::kBox) continue;
+    index.Add(static_cast<int32_t>(boxes.size()), widget.m_visRect);
+    boxes.push_back(widget.m_visRect);
+  }
+  std::vector<zqTextRun*> found = zqRunsOf(page, zqTypeArtifact);
+  std::erase_if(found, [&](zqTextRun* run) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*run));
+    if (text.length() != 1 || IsLetter(text[0]) || IsPlainDigit(text[0]) || BeginsText(*run)) return true;
+    return std::ranges::none_of(index.Near(run->m_visRect), [&](int32_t near) {
+      const zqRect& box = boxes[static_cast<size_t>(near)];
+      return 2 * box.CommonArea(run->m_visRect) > run->m_visRect.Area();
+    });
+  });
+  return found;
+}
+
+/// A cell stays, though it may be empty then.
+bool HidePrintedBoxes(zqCSO& page, const std::vector<zqTextRun*>& boxes) {
+  zqArtifact* const artifact = boxes.empty() ? nullptr : zqLeadingArtifact(page, zqArtLayout);
+  return std::ranges::all_of(boxes, [&](zqTextRun* box) {
+    zqCSO* parent = box->Parent();
+    if (artifact == nullptr || !artifact->Append(box)) return false;
+    while (parent->NumKids(true) == 0 && !parent->IsOfType(zqTypePage | zqTypeTableCell)) {
+      zqCSO* const empty = std::exchange(parent, parent->Parent());
+      if (!zqCSO::Delete(empty, true)) return false;
+    }
+    return true;
+  });
 }
 
 // --- Links. Some programs set all of them a little too high or too low, where they touch the wrong lines.
@@ -153,7 +198,7 @@ bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
   });
   NameFields(*page, fields);
   PlaceFields(*page, fields);
-  return true;
+  return HidePrintedBoxes(*page, FindPrintedBoxes(*page, fields));
 }
 
 bool zqCleanUpObjects::CleanUpLinkAnnots(zqCSO* page) {
