@@ -66,6 +66,8 @@ bool ShareColumns(const Band& a, const Band& b) {
          BeLeftCenterRight(a.cells, b.cells, kSameEdge);
 }
 
+bool IsContact(const zqTextLine& line) { return BeginsWithAddress(View(Trimmed(WideTextOf(line)))); }
+
 /// A text that stands beside others.
 struct Block {
   zqRect place;
@@ -80,8 +82,14 @@ struct Block {
   /// to it.
   bool SaysMoreThanNames() const {
     return Rows() > 1 && 2 * std::ranges::count_if(lines, [](const zqTextLine* line) {
-                           return IsPhrase(*line);
+                           return IsPhrase(*line) || IsContact(*line);
                          }) > std::ssize(lines);
+  }
+  /// Whether it names where to write to, amid other lines. A column of a table has nothing else.
+  bool HasContact() const {
+    const auto contacts =
+        std::ranges::count_if(lines, [](const zqTextLine* line) { return IsContact(*line); });
+    return contacts > 0 && 2 * contacts <= std::ssize(lines);
   }
   /// Where its text stands, without the room beside higher ones.
   zqSegm Height() const {
@@ -155,7 +163,9 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   std::vector<std::vector<zqTextLine*>> texts;
   for (const Block& block : blocks) texts.push_back(block.lines);
   if (!AreWrittenInTurn(texts)) return false;
-  if (tablesAreFound) return AreCentred(blocks) || std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
+  const bool sayMore = std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
+  if (tablesAreFound) return AreCentred(blocks) || sayMore;
+  if (sayMore && std::ranges::any_of(blocks, &Block::HasContact)) return true;
   const auto running =
       std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });
   if (2 * running > std::ssize(texts)) return true;
