@@ -947,6 +947,7 @@ TEST_P(HeadingLines, OnlyTheNextLineInTheSameFontGoesOnWithAHeading) {
 
 INSTANTIATE_TEST_SUITE_P(All, HeadingLines,
                          testing::Values(SecondLine{0, kLarge, 0, "Part[H1:Water P:text]"},
+                                         SecondLine{0, {"Serif-Bold", 18.006f}, 0, "Part[H1:Water P:text]"},
                                          SecondLine{300, kLarge, 0, "Part[H1:Water] Part[H1:New P:text]"},
                                          SecondLine{0, kLarge, 1, "Part[H1:Water] Part[H1:New P:text]"},
                                          SecondLine{0, kMedium, 0, "Part[H1:Water Sect[H2:New P:text]]"}));
@@ -1407,6 +1408,17 @@ TEST_F(DocStructure, ACutSentenceGoesOnHoweverItsPartsAreSet) {
   EXPECT_EQ(Analyse(), "P:The[ParagraphSpan ParagraphSpan] P:Boats P:left");
 }
 
+// Two pages may call one font by two names.
+TEST_F(DocStructure, AWordThatAPageCutsGoesOnInAnyFont) {
+  for (const char* const text : {"The boats of the old north-", "The boats of the old north"}) {
+    Add(text).m_font.fontIndex = 1;
+    TurnTo(page + 1);
+    Add("eastern");
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), "P:The[ParagraphSpan ParagraphSpan] P:The P:eastern");
+}
+
 TEST_F(DocStructure, ASentenceGoesOnOnTheNextPageAlsoBehindAShortLine) {
   const struct {
     const char *text, *next, *found;
@@ -1630,6 +1642,23 @@ TEST_F(DocStructure, ACaptionStaysWithItsFigureAndCutsNoSentence) {
   top = 900;
   Add("right", {.left = 2700, .lines = 8}).m_area = 2;
   EXPECT_EQ(Analyse(), "Part[H1:Water Sect[P:leftright[ParagraphSpan ParagraphSpan]] Figure Caption[P:Map]]");
+}
+
+// On the other one, a text of its own stands between.
+TEST_F(DocStructure, ASentenceGoesOnBehindPagesOfPictures) {
+  for (const bool isText : {false, true}) {
+    Add("The boats of the old harbour").m_lastLineFull = false;
+    TurnTo(page + 1);
+    zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append)
+        ->SetRect({top, top + 900, 600, 2400}, zqPathBoth);
+    Add("Wells.", {.lines = 1});
+    if (!isText) zqWrap(Last(), "Caption");
+    TurnTo(page + 1);
+    Add("left");
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(),
+            "P:The[ParagraphSpan ParagraphSpan] Figure Caption[P:Wells] P:The Figure P:Wells P:left");
 }
 
 TEST_F(DocStructure, JoiningLeavesNoEmptyContainer) {

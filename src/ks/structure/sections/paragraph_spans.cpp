@@ -42,10 +42,17 @@ bool GoesOnBelow(const Piece& before, const Piece& piece) {
   return GoesOnWithSmallLetter(View(a.m_unicode.Get()), View(b.m_unicode.Get()));
 }
 
-/// Only another column or the next page can go on with a paragraph.
+/// By the words alone, whatever stands between the two.
+bool SurelyGoesOn(const zqPGData& text, const zqPGData& rest) {
+  const zqTmpStr<wchar_t> words = text.m_unicode.Get(), next = rest.m_unicode.Get();
+  return GoesOnWithSmallLetter(View(words), View(next)) || RemarkGoesOn(View(words), View(next));
+}
+
+/// Only another column or the next page can go on with a paragraph. Where pages of tables or pictures lie
+/// between, the words tell.
 bool IsPlaceToGoOn(const Piece& before, const Piece& piece) {
   const zqPGData &a = *before.record, &b = *piece.record;
-  if (a.m_page != b.m_page) return b.m_page <= a.m_page + 1;
+  if (a.m_page != b.m_page) return b.m_page <= a.m_page + 1 || (piece.behindFloat && SurelyGoesOn(a, b));
   if (GoesOnBelow(before, piece)) return true;
   if (a.m_area == b.m_area) return false;
   return before.paragraph->End(&a.m_rect) <= piece.paragraph->Start(&b.m_rect) ||
@@ -75,8 +82,8 @@ std::vector<Piece> FindPieces(const zqParagraphIndex& index, zqCSO& document) {
       continue;
     }
     if (IsFootnote(*object)) continue;  // it comes behind the whole paragraph
-    piece.mayContinue = !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece);
     piece.behindFloat = behindFloat;
+    piece.mayContinue = !interrupted && piece.record->m_inlineDiagrams && IsPlaceToGoOn(pieces.back(), piece);
     pieces.push_back(piece);
     interrupted = behindFloat = false;
   }
@@ -122,12 +129,6 @@ bool BeginsLikeSentence(const zqPGData& record) {
   return first != words.end() && (!IsSmallLetter(*first) || HoldsTwoSentences(words));
 }
 
-/// By the words alone, whatever stands between the two.
-bool SurelyGoesOn(const zqPGData& text, const zqPGData& rest) {
-  const zqTmpStr<wchar_t> words = text.m_unicode.Get(), next = rest.m_unicode.Get();
-  return GoesOnWithSmallLetter(View(words), View(next)) || RemarkGoesOn(View(words), View(next));
-}
-
 /// What goes on on the next page fills the last line, or tells by a comma or a small letter there that its
 /// sentence does. A row of formulas has no more than signs between them, and is complete.
 bool IsOpen(const Piece& before, const zqPGData& b) {
@@ -141,13 +142,21 @@ bool IsOpen(const Piece& before, const zqPGData& b) {
          (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
 }
 
+/// Whether a text ends in the midst of a word. The rest of that may be in another font by name alone.
+bool EndsInWord(const zqPGData& text) {
+  const zqTmpStr<wchar_t> words = Trimmed(text.m_unicode.Get());
+  return words.length() > 1 && IsOneOf(*words.LastChar(), L"-\u00AD\u2010") &&
+         IsLetter(words[words.length() - 2]);
+}
+
 /// Whether a full line ends a page or column in the midst of a sentence, which goes on on the next one,
 /// however the two parts are set.
 bool IsCutSentence(const zqPGData& text, const zqPGData& rest) {
   const zqRect &place = text.AsRead(), &next = rest.AsRead();
   const bool isElsewhere = rest.m_page == text.m_page + 1 ||
                            (rest.m_page == text.m_page && next.left > place.right && next.top < place.top);
-  return isElsewhere && text.m_lastLineFull && text.m_font.fontIndex == rest.m_font.fontIndex &&
+  return isElsewhere && text.m_lastLineFull &&
+         (text.m_font.fontIndex == rest.m_font.fontIndex || EndsInWord(text)) &&
          std::abs(text.m_font.vSize - rest.m_font.vSize) < kSameSize &&
          (text.m_colour == 0 || rest.m_colour == 0 || text.m_colour == rest.m_colour) &&
          SurelyGoesOn(text, rest);
@@ -239,10 +248,11 @@ size_t PieceBeforeBox(const std::vector<Piece>& pieces, size_t next) {
   size_t last = next - 1;
   while (last > 0 && next - last <= kMostBetween && isAside(*pieces[last].record)) --last;
   const Piece& before = pieces[last];
-  const bool isBelowFloat = std::any_of(pieces.begin() + static_cast<ptrdiff_t>(last) + 1,
-                                        pieces.begin() + static_cast<ptrdiff_t>(next) + 1,
-                                        [](const Piece& between) { return between.behindFloat; }) &&
-                            before.record->m_page == text.m_page && before.record->m_area == text.m_area;
+  piece.behindFloat = std::any_of(pieces.begin() + static_cast<ptrdiff_t>(last) + 1,
+                                  pieces.begin() + static_cast<ptrdiff_t>(next) + 1,
+                                  [](const Piece& between) { return between.behindFloat; });
+  const bool isBelowFloat =
+      piece.behindFloat && before.record->m_page == text.m_page && before.record->m_area == text.m_area;
   if (last + 1 == next && !isBelowFloat) return next;
   piece.mayContinue = text.m_inlineDiagrams && before.record->m_lineCount > 1 &&
                       before.record->m_lastLineOpen && BeginsLikeSentence(*before.opening) &&
