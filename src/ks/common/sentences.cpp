@@ -174,6 +174,18 @@ bool IsAllEquation(std::wstring_view text) {
   return true;
 }
 
+/// Whether two lines are of about one size, or the first ends as the next begins: a sentence may have a name
+/// in larger letters, which goes on in the next line.
+bool AreOfOneSize(zqTextLine& line, zqTextLine& next, float tolerance) {
+  const float size = line.AverageScaleY(), other = next.AverageScaleY();
+  if (std::abs(size - other) <= tolerance * std::max(size, other)) return true;
+  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  const auto* const first = static_cast<const zqTextRun*>(next.FirstDescendentOfType(zqTypeTextRun));
+  return !runs.empty() && first != nullptr && HasLongWord(View(runs.back()->m_unicode)) &&
+         runs.back()->m_fontIndex == first->m_fontIndex &&
+         std::abs(runs.back()->m_vSize - first->m_vSize) <= tolerance * first->m_vSize;
+}
+
 /// Whether the next line may be of another sentence by its look: it is bold, such as the head of a theorem, a
 /// little smaller or further below, as what stands at the foot of a column, or centred as the lines of a
 /// title. In a scan nobody can tell.
@@ -184,11 +196,9 @@ bool IsSetApart(zqTextLine& line, zqTextLine& next) {
     return font != nullptr && IsBoldName(font);
   };
   constexpr float kSameSize = 0.05f;
-  const float size = line.AverageScaleY(), other = next.AverageScaleY();
   const int64_t further = int64_t{line.Start()} - line.Start(&next.m_visRect),
                 longer = int64_t{line.End(&next.m_visRect)} - line.End(), height = line.Block();
-  return IsRecognised(line) || (isBold(next) && !isBold(line)) ||
-         std::abs(size - other) > kSameSize * std::max(size, other) ||
+  return IsRecognised(line) || (isBold(next) && !isBold(line)) || !AreOfOneSize(line, next, kSameSize) ||
          int64_t{next.Before()} - next.After(&line.m_visRect) > height ||
          (2 * std::abs(further) > height && 2 * std::abs(further - longer) <= height);
 }
@@ -237,11 +247,10 @@ bool StandsBelow(zqTextLine& line, zqTextLine& next) {
   constexpr int32_t kDeepestIndent = 4;  // heights of a line
   if (next.Orientation(false) != line.Orientation(false) || next.WritingMode() != line.WritingMode())
     return false;
-  const float size = line.AverageScaleY(), other = next.AverageScaleY();
   const int32_t height = std::max(line.Block(), next.Block());
   // The last word of a paragraph may end where its first line, which stands in, has not begun.
   const int64_t advance = int64_t{next.Middle()} - next.Middle(&line.m_visRect);
-  return std::abs(size - other) <= otherSize * std::max(size, other) && 2 * advance > height &&
+  return AreOfOneSize(line, next, otherSize) && 2 * advance > height &&
          int64_t{next.Before()} - next.After(&line.m_visRect) <= 3 * height / 2 &&
          next.Start() < next.End(&line.m_visRect) &&
          int64_t{next.Start(&line.m_visRect)} - next.End() < kDeepestIndent * int64_t{height};
