@@ -375,6 +375,16 @@ TEST_F(DocStructure, PointsInBoldBelowEachOtherHeadNothing) {
   EXPECT_EQ(Analyse(), "P:text P:1 P:2 P:1 P:Any Part[H1:Agenda P:Welcome P:Fees P:Outlook P:text]");
 }
 
+// A title may have one such dash.
+TEST_F(DocStructure, SignsThatNobodyCanNameMakeAFormula) {
+  for (const wchar_t* const words :
+       {L"Trees", L"Leaves", L"Trees \uFFFD leaves", L"Trees \uFFFD one \uFFFD two"}) {
+    Add("Trees", {"Serif-Bold", 10}).m_unicode = words;
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Trees P:text] Part[H1:Trees P:text] Part[H1:Trees P:text P:Trees P:text]");
+}
+
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   Add("Water supply", kLarge);
   Add("////////////", kLarge);

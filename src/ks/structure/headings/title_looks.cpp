@@ -27,6 +27,13 @@ bool IsSetInCapitals(const zqPGData& paragraph) {
   return 3 * letters > 2 * signs && std::ranges::none_of(View(text), IsNoCapital);
 }
 
+/// A formula whose font does not tell its signs. A title has one such dash at most.
+bool HasUnknownSigns(std::wstring_view text) {
+  constexpr std::wstring_view kUnknownWord = L" \uFFFD";
+  const size_t first = text.find(kUnknownWord);
+  return first != text.npos && text.find(kUnknownWord, first + 1) != text.npos;
+}
+
 bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
 
 /// Over a text that begins further out, as all lines of a cover or a poem do not.
@@ -68,7 +75,7 @@ bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
       CaptionOf(View(text)) != zqCaptionOf::kNothing)
     return false;
   return HasLongWord(View(text)) && !IsOneOf(text[0], L"(/<>{}") && !IsWideDash(text[0]) &&
-         !IsBullet(paragraph.m_text) && !IsEquation(text) &&
+         !IsBullet(paragraph.m_text) && !IsEquation(text) && !HasUnknownSigns(View(text)) &&
          View(text).find(L'=') == std::wstring_view::npos && !BeginsWithAddress(View(text)) &&
          !HasFiveDots(paragraph.m_text) && View(text).find(L"____") == std::wstring_view::npos &&
          CountWords(paragraph.m_text) <= mostWords && !IsStatement(paragraph);

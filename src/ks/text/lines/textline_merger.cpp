@@ -173,11 +173,21 @@ void zqTextlineMergerKS::zqTextLineGroup::Measure() {
   mode = line->EffectiveWritingMode();
   parent = line->Parent();
   asShortAsASign.reset();
-  zqObjBag_It<zqCSO> runs(*line, zqTypeTextRun, zqTypeArtifact);
-  modeOfRuns = runs ? runs.current()->WritingMode() : zqWriteMixed;
-  while (zqCSO* run = runs++) {
+  lettersBaseline.reset();
+  const std::vector<zqTextRun*> runs = zqRunsOf(*line, zqTypeArtifact);
+  modeOfRuns = runs.empty() ? zqWriteMixed : runs.front()->WritingMode();
+  float largest = 0;
+  bool areLetters = false;
+  for (zqTextRun* run : runs) {
     if (run->WritingMode() != modeOfRuns) modeOfRuns = zqWriteMixed;
+    if (run->m_vSize < largest) continue;
+    const bool isLarger = run->m_vSize > largest;
+    const int32_t own = run->BaseLine(true);
+    lettersBaseline = isLarger || lettersBaseline == own ? std::optional(own) : std::nullopt;
+    areLetters = (areLetters && !isLarger) || std::ranges::any_of(View(run->m_unicode), IsLetter);
+    largest = run->m_vSize;
   }
+  if (!areLetters) lettersBaseline.reset();
 }
 
 bool zqTextlineMergerKS::zqTextLineGroup::IsAsShortAsASign() {
@@ -321,7 +331,8 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
     sizesMatch = std::abs(size1 - size2) < tolerance;
   }
   const int32_t larger = std::max(size1, size2);
-  const float apart = std::abs(a.baseline - b.baseline);
+  const bool areLevel = a.lettersBaseline && a.lettersBaseline == b.lettersBaseline;
+  const float apart = areLevel ? 0 : std::abs(a.baseline - b.baseline);
   const bool baselinesAgree = apart < static_cast<float>(tolerance);
   // The mark of a footnote and an exponent are numbers. These are signs at any size below that of the text.
   const auto isSmallNumber = [](const zqTextLineGroup& group, const zqTextLineGroup& other) {
@@ -369,7 +380,7 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   if (!a.CanCombine(b)) return kNever;
 
   const int64_t gap = int64_t{start2} - end1;
-  int64_t cost = static_cast<int64_t>(apart + 0.5f);
+  int64_t cost = static_cast<int64_t>(std::abs(a.baseline - b.baseline) + 0.5f);
   if (gap >= 0) {
     const bool isApart =
         gap > larger && (AreCaptions(first, second) || AreTitleAndLabel(first, a.size, second, b.size));

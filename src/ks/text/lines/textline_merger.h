@@ -58,6 +58,9 @@ class zqTextlineMergerKS : public zqKS {
     zqRect rect;
     zqEdges edges;
     float baseline = 0;
+    /// Of the largest letters, though their index may be longer; not known where signs of their size stand on
+    /// others.
+    std::optional<int32_t> lettersBaseline;
     uint32_t glyphTypes = 0;
     zqWritingMode mode = zqWriteUnknown;
     zqWritingMode modeOfRuns = zqWriteUnknown;  ///< mixed unless all have the same
