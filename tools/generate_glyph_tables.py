@@ -69,6 +69,17 @@ FORMULA_SIGNS = {
     "epsilon1": "\u03F5", "rho1": "\u03F1", "pi1": "\u03D6", "lscript": "\u2113", "planckover2pi": "\u210F",
     "planckover2pi1": "\u210F", "Rfractur": "\u211C", "Ifractur": "\u2111", "diameter": "\u2300"}
 
+# Many journals set their formulas in fonts that number their signs.
+NUMBERED_SIGNS = {
+    9004: "\u0394", 9018: "\u03A3", 9021: "\u03A6", 9024: "\u03A9", 9251: "\u03B1", 9252: "\u03B2", 9253: "\u03B3",
+    9254: "\u03B4", 9255: "\u03B5", 9258: "\u03B8", 9260: "\u03BA", 9261: "\u03BB", 9262: "\u03BC", 9263: "\u03BD",
+    9266: "\u03C0", 9267: "\u03C1", 9268: "\u03C3", 9270: "\u03C4", 9273: "\u03C7", 9274: "\u03C8", 9275: "\u03C9",
+    9280: "\u03F5", 11001: "+", 11002: "\u2212", 11003: "\u00D7", 11005: "=", 11006: "\u00B1", 11009: "\u221E",
+    11011: "\u223C", 11015: "\u2248", 11021: "<", 11022: ">", 11032: "\u2032", 11033: "\u2033", 11349: "\u2264",
+    11350: "\u2265", 20648: "\u2016", 20678: "\u2208", 20844: "\u221A", 20849: "(", 20850: ")", 20851: "[",
+    20852: "]", 20853: "{", 20854: "}", 20855: "\u27E8", 20856: "\u27E9", 20873: "(", 20874: ")", 20875: "[", 20876: "]",
+    20881: "\u221A"}
+
 
 def published_list():
     names = {}
@@ -206,6 +217,7 @@ def main():
     check("control names", (len(control), control["US"]), (82, "001F"))
     check("names in formulas", [name for name in FORMULA_SIGNS if name in published or name in control], [])
     control |= {name: f"{ord(sign):04X}" for name, sign in FORMULA_SIGNS.items()}
+    control |= {f"H{number}": f"{ord(sign):04X}" for number, sign in NUMBERED_SIGNS.items()}
 
     logo = {"space": "0020", "cb": "F631F632F633", "b": "F631", "c": "F632F633", "d": "F632", "f": "F633"}
 
