@@ -685,19 +685,27 @@ void UnheadNameless(const zqTable& table, const Cells& cells) {
 }
 
 /// A name over all columns heads them when it stands alone. Where others of its look follow amid the rows,
-/// each names its own part of them.
+/// each names its own part of them. They may have empty cells beside them, if names with values look
+/// otherwise.
 void UnheadSections(const zqTable& table, const Cells& cells) {
   const auto end = static_cast<int32_t>(table.NumRows()), width = static_cast<int32_t>(table.NumCols());
-  const auto isBand = [&](const zqTableCell* cell) {
-    return width > 1 && cell->m_colSpan >= width && cell->FirstKid() && SlotsOf(*cell).bottom < end;
-  };
   zqTableCell& first = *cells.front();
-  if (!first.m_header || first.m_rowIndex != 0 || !isBand(&first)) return;
+  if (!first.m_header || first.m_rowIndex != 0 || width < 2 || first.m_colSpan < width || !first.FirstKid())
+    return;
   const auto look = [](zqTableCell& cell) { return std::pair(LookOf(cell).font, LookOf(cell).ground); };
-  const auto isAlike = [&](zqTableCell* cell) {
-    return cell != &first && isBand(cell) && !cell->m_header && look(*cell) == look(first);
-  };
-  if (std::ranges::any_of(cells, isAlike)) SetHeader(first, false);
+  std::map<int32_t, std::vector<zqTableCell*>> rows;  // of those that have text
+  for (zqTableCell* cell : cells)
+    if (cell->FirstKid() && cell->m_rowIndex > 0) rows[cell->m_rowIndex].push_back(cell);
+  bool over = false, alone = false, withValues = false;
+  for (const auto& [index, row] : rows) {
+    zqTableCell& other = *row.front();
+    if (other.m_colIndex > 0 || look(other) != look(first)) continue;
+    const bool last = SlotsOf(other).bottom >= end;
+    over |= !last && !other.m_header && other.m_colSpan >= width;
+    alone |= !last && row.size() == 1;
+    withValues |= row.size() > 1;
+  }
+  if (over || (alone && !withValues)) SetHeader(first, false);
 }
 
 void Classify(zqTable& table) {
