@@ -132,11 +132,14 @@ class RegionRun {
 
   /// Whether a figure stands in the first of these lines as a word does; a fraction or a root is higher than
   /// that. What reaches over several lines lies beside or behind the text, and told amid a line it would tear
-  /// the sentence. Only a line that is a paragraph of its own may be a label on it.
+  /// the sentence. A line that is a paragraph of its own may be a label on it, unless it reaches out.
   static bool StandsInLine(const zqOutline& outline, const std::vector<zqCSO*>& over) {
     constexpr int32_t kHighestSign = 3;  // lines
-    if (zqKids(*over.front()->Parent(), zqTypeTextLine).size() < 2) return true;
-    const zqSegm figure = outline.GetRect().YProj();
+    const zqRect &place = outline.GetRect(), &text = over.front()->m_visRect;
+    const zqSegm figure = place.YProj();
+    if (zqKids(*over.front()->Parent(), zqTypeTextLine).size() < 2)
+      return segm::Covers(place.XProj(), text.XProj()) ||
+             segm::Length(figure) <= kHighestSign * text.Height();
     const zqCSO* first = nullptr;
     for (const zqCSO* line : over) {
       const zqSegm row = line->m_visRect.YProj();
