@@ -993,6 +993,18 @@ TEST_F(DocStructure, SlidesWithTitlesOfManySizesKeepThemAll) {
   EXPECT_EQ(HeadingLevelsFound().size(), 6u);
 }
 
+TEST_F(DocStructure, ABoxMayBeReadBetweenATitleAndItsText) {
+  for (int32_t i = 0; i < 4; ++i) Add("text");
+  Add("Lamps at night", kMedium);
+  const int32_t below = std::exchange(top, 600);
+  Add("box", {.left = 3000});
+  top = below;
+  Add("text");
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
 TEST_F(DocStructure, TheContentsAddWhatTheyNameAndDropWhatDoesNotFit) {
   auto* const contents = new zqSubDblList;
   List("DocStructData").Append(zqOutlineOfContents, nullptr, contents, zqOwned);

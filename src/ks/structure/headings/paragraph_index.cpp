@@ -7,6 +7,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/headings/title_looks.h"
 #include "model/link_records.h"
 #include "model/paragraph.h"
 
@@ -85,8 +86,20 @@ bool zqParagraphIndex::EndsColumn(uint32_t slot) const {
       after->m_page != own->m_page || IsAboveDiagram(slot))
     return false;
   const zqRect place = own->AsRead(), above = before->AsRead(), next = after->AsRead();
-  return above.bottom <= place.top && segm::Overlap(above.XProj(), place.XProj()) &&
-         next.bottom <= place.top && place.right <= next.left;
+  if (above.bottom > place.top || !segm::Overlap(above.XProj(), place.XProj()) || next.bottom > place.top ||
+      place.right > next.left)
+    return false;
+  // A box may be read between a title and its text, which has some lines.
+  constexpr int32_t kReachInLines = 4;
+  for (uint32_t other = NextSlot(slot); other != 0; other = NextSlot(other)) {
+    const zqPGData& text = *CurrPGData(other);
+    if (text.m_page != own->m_page) break;
+    if (text.AsRead().left >= place.right) continue;
+    const int32_t gap = text.AsRead().top - place.bottom;
+    return gap < 0 || gap > kReachInLines * place.Height() || LineCount(text) < 2 ||
+           !StandsOutFrom(*own, text);
+  }
+  return true;
 }
 
 uint32_t zqParagraphIndex::SlotOf(const zqCSO& object) const {
