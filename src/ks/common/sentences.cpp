@@ -307,6 +307,10 @@ bool SentenceGoesOn(zqTextLine& line, zqTextLine& next) {
   return isBroken || !EndsEarly(line, next);
 }
 
+bool GoesOnWithSmallLetter(zqTextLine& line, zqTextLine& next) {
+  return SentenceGoesOn(line, next) && GoesOnWithSmallLetter(View(WideTextOf(line)), View(WideTextOf(next)));
+}
+
 bool EndsEarly(zqTextLine& line, zqTextLine& next) { return EndsEarly(line, next, TextEndAround(line)); }
 
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {

@@ -11,6 +11,8 @@ class zqTextLine;
 bool SentenceGoesOn(std::wstring_view line, std::wstring_view next);
 /// The same where nobody knows whether the line is full: only with a small letter.
 bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next);
+/// The same of a line and the one right below it.
+bool GoesOnWithSmallLetter(zqTextLine& line, zqTextLine& next);
 /// Whether a quotation goes on from one text to the next, by its marks.
 bool QuotationGoesOn(std::wstring_view text, std::wstring_view next);
 /// Whether a remark in brackets does, which is closed in the next text.

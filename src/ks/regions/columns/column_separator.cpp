@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <tuple>
 
-#include "foundation/mathutil.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/text_line_record.h"

@@ -1,7 +1,6 @@
 #include "ks/regions/columns/page_environment.h"
 
 #include <algorithm>
-#include <array>
 
 #include "foundation/list.h"
 #include "ks/cleanup/ruling_lines/beam.h"

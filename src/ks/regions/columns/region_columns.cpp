@@ -19,7 +19,6 @@
 #include "ks/regions/graphics/ruling_lines.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
-#include "model/cso_types.h"
 
 using namespace segm;
 

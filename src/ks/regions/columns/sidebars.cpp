@@ -9,7 +9,6 @@
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
-#include "model/cso_types.h"
 
 using namespace segm;
 

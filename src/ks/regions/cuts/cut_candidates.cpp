@@ -7,7 +7,6 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
-#include "ks/common/texts.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/gap_graphics.h"
@@ -181,13 +180,9 @@ void KeepSentencesWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
     if (row != rows.end())
       lines[static_cast<size_t>(row - rows.begin())].push_back(static_cast<zqTextLine*>(line.cso));
   }
-  const auto goesOn = [](zqTextLine& line, zqTextLine& next) {
-    return SentenceGoesOn(line, next) &&
-           GoesOnWithSmallLetter(View(WideTextOf(line)), View(WideTextOf(next)));
-  };
   for (size_t row = 1; row < rows.size(); ++row) {
     if (lines[row - 1].size() == 1 && lines[row].size() == 1 &&
-        goesOn(*lines[row - 1].front(), *lines[row].front()))
+        GoesOnWithSmallLetter(*lines[row - 1].front(), *lines[row].front()))
       rows[row].blocked = true;
   }
 }

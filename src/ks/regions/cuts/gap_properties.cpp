@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "foundation/mathutil.h"
 #include "ks/common/geometry.h"
 
 int32_t txtProjProp::CalcCutPriority(const txtProjProp* other, bool reduceA, bool reduceB) {

@@ -2,6 +2,7 @@
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/figures/figure_columns.h"
@@ -10,7 +11,7 @@
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/ruling_lines.h"
 #include "ks/regions/graphics/text_relation.h"
-#include "model/cso.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -115,9 +116,20 @@ class LineMatcher {
   zqTxtLnSelector m_selector;
 };
 
-bool IsAvailable(const zqTxtLn& line, const zqGraphicElem& figure, bool force) {
+/// Whether a sentence from above the figure ends in this line.
+bool EndsTextAbove(const zqRegionPage& page, const zqTxtLn& line, const zqGraphicElem& figure) {
+  for (int32_t i : LinesNear(page, Inflated(line.cso->m_visRect, page.avgLineSize))) {
+    const zqTxtLn& above = page.lines[static_cast<size_t>(i)];
+    if (above.IsTxtLine() && line.IsTxtLine() && above.cso->m_visRect.top < figure.rect.top &&
+        GoesOnWithSmallLetter(static_cast<zqTextLine&>(*above.cso), static_cast<zqTextLine&>(*line.cso)))
+      return true;
+  }
+  return false;
+}
+
+bool IsAvailable(const zqRegionPage& page, const zqTxtLn& line, const zqGraphicElem& figure, bool force) {
   return line.IsFree() && !line.IsRunningText() && line.figureNumb != figure.id &&
-         (force || line.figureNumb < 0);
+         (force || line.figureNumb < 0) && !EndsTextAbove(page, line, figure);
 }
 
 /// The lines amid those that were attached follow them, provided that no line reaches out of their rectangle.
@@ -130,7 +142,7 @@ void CompleteByRectangle(zqRegionPage& page, zqGraphicElem& figure, bool force, 
   for (int32_t i : LinesNear(page, attached)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
     int32_t share = 0;
-    if (!IsAvailable(line, figure, force) || !attached.Contains(line.cso->m_visRect, kTouched, &share))
+    if (!IsAvailable(page, line, figure, force) || !attached.Contains(line.cso->m_visRect, kTouched, &share))
       continue;
     if (share < kInside) return;
     if (RectsOverlap(line.cso->m_visRect, near)) amid.push_back(i);
@@ -218,7 +230,7 @@ int32_t AttachTextLinesToThisFigure(zqRegionPage& page, zqGraphicElem& figure, b
   zqRect attached;
   for (int32_t i : LinesNear(page, area.BoundRect())) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    if (!IsAvailable(line, figure, force) || !matcher.Takes(line)) continue;
+    if (!IsAvailable(page, line, figure, force) || !matcher.Takes(line)) continue;
     AttachOneTextLineToFigure(page, figure, i, count);
     attached.Enclose(line.cso->m_visRect);
     agree(writingMode, line.writingMode, zqWriteMixed);

@@ -3,7 +3,6 @@
 #include "foundation/xmlstore.h"
 #include "ks/cleanup/pagination/running_heads.h"
 #include "ks/cleanup/ruling_lines/beam.h"
-#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/regions/layout_memory/layout_record.h"

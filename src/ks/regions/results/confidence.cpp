@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/mathutil.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/graphics/graphic_element.h"
