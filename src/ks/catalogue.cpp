@@ -93,6 +93,7 @@
 #include "ks/tables/cells/check_rows_and_cells.h"
 #include "ks/tables/cells/dissolve_tables.h"
 #include "ks/tables/cells/find_spans.h"
+#include "ks/tables/cells/join_tables.h"
 #include "ks/tables/cells/make_rows_and_cells.h"
 #include "ks/tables/cells/table_attributes.h"
 #include "ks/tables/cells/table_combine.h"
@@ -235,6 +236,7 @@ constexpr zqKSMaker kSources[] = {
     {"Check Rows and Cells", &zqMakeKS<zqCheckRowsAndCells>},
     {"Find Spans", &zqMakeKS<zqFindSpans>},
     {"Dissolve Tables", &zqMakeKS<zqDissolveTables>},
+    {"Join Tables", &zqMakeKS<zqJoinTables>},
     {"Table Attributes", &zqMakeKS<zqTableAttrKS>},
     {"Get Cell Types", &zqMakeKS<zqGetCellTypes>},
     {"Combine Tables", &zqMakeKS<zqTableCombine>},

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/tables/cells/find_spans.h"
+#include "ks/tables/cells/join_tables.h"
 #include "ks/tables/cells/make_rows_and_cells.h"
 #include "ks/tables/white_space/analysis/wrapped_rows.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -170,8 +172,10 @@ TEST(WhiteSpaceTables, KeepAllTheirRowsWhenJoined) {
     zqOrthogonalLines::AddBeam({1360, 1760, x, x + 1}, zqBeamVirtual);
   }
   ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
+  ASSERT_TRUE(zqMakeRowsAndCells(0, 0).Process(page.root.get()));
+  for (zqTable* table : TablesUnder(*page.root)) ASSERT_TRUE(zqFindSpans(0, 0).Process(table));
+  ASSERT_TRUE(zqJoinTables(0, 0).Process(page.root.get()));
   EXPECT_EQ(PlaceOf(*page["upper"]), zqRect(1000, 1760, 600, 2400));
-  EXPECT_EQ((*BeamsOf(PageBeams()).begin()).type, zqBeamBuilt);
   EXPECT_EQ(CellsByRow(page), std::vector<uint32_t>(7, 3));
 }
 

@@ -297,6 +297,16 @@ void TakeHeaderIn(zqWSTPage& page, zqCSO& header, zqSeparators& separators) {
     if (separator.rect.top == oldTop) separator.rect.top = rect.top;
 }
 
+/// Makes the first rule between two heights a row separator; false without one.
+bool ChangeHorzOthogonalBeamType(zqPageRules& rules, int32_t from, int32_t to) {
+  for (zqBeam* beam : rules.Touching({from, to}, true)) {
+    if (!Holds({from, to}, beam->rect.YProj())) continue;
+    beam->type = zqBeamBuilt;
+    return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool HasAcrossHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist, const zqTableLayout& table) {
@@ -376,15 +386,6 @@ void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout t
   if (table.header) TakeHeaderIn(page, *table.header, columns.separators);
   if (table.regrouped) columns.RemoveIntersectingVertBeams();
   ConvertFormTableVertBeams(page.rules, columns.separators);
-}
-
-bool ChangeHorzOthogonalBeamType(zqPageRules& rules, int32_t from, int32_t to) {
-  for (zqBeam* beam : rules.Touching({from, to}, true)) {
-    if (!Holds({from, to}, beam->rect.YProj())) continue;
-    beam->type = zqBeamBuilt;
-    return true;
-  }
-  return false;
 }
 
 }  // namespace wst

@@ -41,7 +41,4 @@ void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table);
 /// Adds the separators to the page's beams, takes the header in, and notes the table for later pages.
 void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table);
 
-/// Makes the first rule between two heights a row separator; false without one.
-bool ChangeHorzOthogonalBeamType(zqPageRules& rules, int32_t from, int32_t to);
-
 }  // namespace wst

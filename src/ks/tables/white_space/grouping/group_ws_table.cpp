@@ -6,7 +6,6 @@
 #include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/heads_above.h"
-#include "ks/tables/white_space/grouping/joining.h"
 #include "ks/tables/white_space/grouping/over_the_page.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
@@ -46,7 +45,6 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   stacks::CheckRegMatrix(page);
   MakeTablesOfValues(page);
   GoOnWithTableBefore(page);
-  CombineConsecutiveTables(page);
   TakeHeadsIn(page);
   SeparateBlocksSideBySide(page, true);
   NoteTableAtEnd(page);

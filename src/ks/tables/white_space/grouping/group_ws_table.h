@@ -4,9 +4,8 @@
 /// "Group White Space Table" is the second of the two that look for tables without rules.
 ///
 /// It looks at the regions whose own text stands in columns. Lists side by side are parted first. A table in
-/// the midst of a region's text is cut out of it; regions below each other with the same columns make one
-/// table; and tables that only a rule parts are joined. When the layout of a form is analysed it makes tables
-/// of fields instead.
+/// the midst of a region's text is cut out of it, and regions below each other with the same columns make one
+/// table. When the layout of a form is analysed it makes tables of fields instead.
 class zqGroupWSTableKS : public zqWSTUtil {
  public:
   using zqWSTUtil::zqWSTUtil;
