@@ -86,6 +86,8 @@ class zqPGData : public zqDgmData {
   zqTmpStr<char> m_text;
   zqKeptText m_unicode;
   zqFontData m_font;
+  float m_labelSize = 0;      ///< points; of its first letter, which may be a label in a font of its own
+  bool m_labelHeavy = false;  ///< bold or black
   zqPlacementData m_placement{zqAlignNone, zqAlignNone, 0, 0, 0, 0, zqPlaceNone};
   zqOrientation m_orientation = zqOrientUnknown;
   zqWritingMode m_writingMode = zqWriteUnknown;

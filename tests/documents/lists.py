@@ -84,6 +84,15 @@ def sums():
     return document(lines)
 
 
+GEAR = ["Oar", "Two jackets", "Map", "A long rope", "Tea", "Warm clothes"]
+
+
+def small_numbers():
+    """Some have more characters than what they count."""
+    return pdf(["BT 1 0 0 1 72 700 Tm " + "".join(f"/C 7 Tf (\\({i + 10}\\) ) Tj /F 11 Tf ({text}) Tj 0 -20 Td "
+                                                  for i, text in enumerate(GEAR)) + "ET"])
+
+
 def wide_numbers():
     """Behind the wide ones there is no room for a blank."""
     lines = []
@@ -291,6 +300,7 @@ CASES = {
     "remark": (exam("4 points"), "P[4points]L[LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
     "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
     "sums": (sums(), f"L[{items([f'{i + 2}+={9 - i % 4}' for i in range(18)], [f'({i + 1})' for i in range(18)])}]"),
+    "small numbers": (small_numbers(), f"L[{items([text.replace(' ', '') for text in GEAR], [f'({i + 10})' for i in range(6)])}]"),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
     "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),
     "close numbers": (close_numbers(), f"L[{items(['Boatsofthetown', 'Apier', 'Thelocks'], ['99.', '100.', '101.'])}]"),

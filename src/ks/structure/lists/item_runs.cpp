@@ -272,8 +272,13 @@ zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {
 
 bool zqCountsOn(const zqListedItem& before, const zqListedItem& item) {
   constexpr float kSameSize = 0.5f;  // points
-  return std::abs(before.Font().vSize - item.Font().vSize) <= kSameSize &&
-         IsHeavy(before.Font()) == IsHeavy(item.Font()) && IsNextLabel(before.Count(), item.Count());
+  const zqPGData &a = *before.record, &b = *item.record;
+  const auto areAlike = [](float size, float other, bool heavy, bool otherHeavy) {
+    return std::abs(size - other) <= kSameSize && heavy == otherHeavy;
+  };
+  return (areAlike(a.m_font.vSize, b.m_font.vSize, IsHeavy(a.m_font), IsHeavy(b.m_font)) ||
+          areAlike(a.m_labelSize, b.m_labelSize, a.m_labelHeavy, b.m_labelHeavy)) &&
+         IsNextLabel(before.Count(), item.Count());
 }
 
 bool IsRightInside(const zqParagraphIndex& index, const zqListedItem& outer, const zqListedItem& item) {

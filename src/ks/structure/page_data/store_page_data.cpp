@@ -13,6 +13,7 @@
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/label_series.h"
 #include "ks/structure/page_data/page_data.h"
 #include "ks/tables/cells/cell_types.h"
@@ -105,6 +106,14 @@ zqFontData FontOf(const zqTextRun& run) {
   const zqFontAttrsStruct* const font = run.FontRecord();
   return {run.Font(), font != nullptr ? font->host.flags : 0, kAll, kAll, run.m_fontIndex, run.m_hSize,
           run.m_vSize};
+}
+
+/// The first with anything to see.
+const zqTextRun* OpeningRun(zqParagraph& paragraph) {
+  const std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
+  const auto first =
+      std::ranges::find_if(runs, [](const zqTextRun* run) { return Trimmed(run->m_unicode).length() > 0; });
+  return first != runs.end() ? *first : nullptr;
 }
 
 /// Of all its text, counted from 1; 0 where it has several.
@@ -331,6 +340,11 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   const Lead lead = LeadOf(paragraph);
   record.m_hasLead = lead.isOne;
   if (lead.title != nullptr) record.m_font = FontOf(*lead.title);
+  if (const zqTextRun* const label = OpeningRun(paragraph)) {
+    const zqFontData font = FontOf(*label);
+    record.m_labelSize = font.vSize;
+    record.m_labelHeavy = IsBoldFont(font) || IsBlackFont(font);
+  }
   record.m_colour = ColourOf(paragraph);
   record.m_underlined = IsUnderlined(paragraph);
 }
