@@ -385,6 +385,30 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
     TextLine "Wash " y1270..1330 x2600..4500 size=10 font=Serif
     TextLine "the salad." y1370..1430 x2600..4500 size=10 font=Serif)",
                              "Supper  Mix. Heat the oil and add sweet A pan.  corn to it. Wash the salad."},
+                        // A number alone ends a sentence, too, whatever begins small beside it.
+                        Case{R"(
+    TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
+    TextLine "We had the same soup in " y1100..1160 x600..2400 size=10 font=Serif
+    TextLine "1987. " y1220..1280 x600..900 size=10 font=Serif)",
+                             R"(
+    TextLine "Supper " y500..560 x600..4500)",
+                             R"(
+    TextLine "salt " y1000..1060 x2600..2800 size=10 font=Serif
+    TextLine "corn" y1100..1160 x2600..2900 size=10 font=Serif)",
+                             "Supper  Mix. We had the same soup in 1987.  salt corn"},
+                        // Lines without a letter that reaches below them seem further apart.
+                        Case{R"(
+    TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
+    TextLine "It is the soup of Uncle " y1100..1160 x600..2400 size=10 font=Serif
+    TextLine "Henry. " y1220..1280 x600..900 size=10 font=Serif)",
+                             R"(
+    TextLine "Supper " y500..560 x600..4500)",
+                             R"(
+    TextLine "Corn is " y880..920 x2600..4400 size=10 font=Serif
+    TextLine "a sweet and " y985..1025 x2600..4400 size=10 font=Serif
+    TextLine "rather common one." y1090..1130 x2600..4400 size=10 font=Serif)",
+                             "Supper  Mix. It is the soup of Uncle Henry.  Corn is a sweet "
+                             "and rather common one."},
                         // By chance white runs across two columns.
                         Case{R"(
     TextLine "One " y1000..1060 x600..2400

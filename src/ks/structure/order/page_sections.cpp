@@ -67,6 +67,19 @@ const Piece* NextBelow(std::span<const Piece> pieces, const Piece& piece) {
   return next != pieces.end() ? &*next : nullptr;
 }
 
+/// Whether a text goes on in the next line, however far apart its lines stand, or a title has its text there.
+bool GoesOnIn(const Piece& piece, const Piece& next) {
+  return StandsBelow(*piece.line, *next.line) ||
+         (piece.line->Parent() == next.line->Parent() &&
+          (4 * (next.rect.bottom - piece.rect.bottom) <= 5 * piece.leading ||
+           next.rect.top - piece.rect.bottom < piece.rect.Height()));
+}
+
+/// Whether a number has the last line of a text for itself, as the year in "the spring of 1987."
+bool EndsWithNumber(zqTextLine& line, zqTextLine& next) {
+  return StandsBelow(line, next) && std::ranges::none_of(View(WideTextOf(next)), IsLetter);
+}
+
 /// Notes what stands below a column whose last sentence goes on at the head of the next one.
 void MarkCuts(std::span<Piece> pieces) {
   constexpr int kFewestWords = 5;  // of a sentence; others may be in a table
@@ -75,10 +88,11 @@ void MarkCuts(std::span<Piece> pieces) {
   for (const Piece& piece : pieces) {
     if (piece.line == nullptr) continue;
     const Piece* const next = NextBelow(pieces, piece);
-    const bool goesOn = next != nullptr && next->line != nullptr &&
-                        (IsSentenceCut(*piece.line, *next->line) || SentenceGoesOn(*piece.line, *next->line));
-    if (goesOn && StandsBelow(*piece.line, *next->line))
-      isFollowing[static_cast<size_t>(next - pieces.data())] = true;
+    const bool goesOn =
+        next != nullptr && next->line != nullptr &&
+        (IsSentenceCut(*piece.line, *next->line) || SentenceGoesOn(*piece.line, *next->line) ||
+         EndsWithNumber(*piece.line, *next->line));
+    if (goesOn && GoesOnIn(piece, *next)) isFollowing[static_cast<size_t>(next - pieces.data())] = true;
     if (!goesOn && !EndsSentence(*piece.line) && IsFull(*piece.line) &&
         CountWords(View(WideTextOf(*piece.line))) >= kFewestWords)
       ends.push_back(&piece);
@@ -143,14 +157,6 @@ bool AreLevel(const Piece& piece, const Piece& beside) {
   constexpr float kLevel = 1;  // unit
   return piece.line != nullptr && beside.line != nullptr &&
          std::abs(piece.line->BaseLine(true) - beside.line->BaseLine(true)) <= kLevel;
-}
-
-/// Whether a text goes on in the next line, however far apart its lines stand, or a title has its text there.
-bool GoesOnIn(const Piece& piece, const Piece& next) {
-  return StandsBelow(*piece.line, *next.line) ||
-         (piece.line->Parent() == next.line->Parent() &&
-          (4 * (next.rect.bottom - piece.rect.bottom) <= 5 * piece.leading ||
-           next.rect.top - piece.rect.bottom < piece.rect.Height()));
 }
 
 /// The heights that no white across the page parts: those of the pieces, and from each line to the one on
