@@ -244,12 +244,13 @@ def thesis():
 
 
 def law():
-    """Its sections have titles on the first lines of their texts, as the steps in its annex have."""
+    """Its sections have titles on the first lines of their texts, as the steps in its annex have. What ends a title may be set plain."""
     text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) '"
     pages = ["BT 14 TL 72 740 Td /B 18 Tf (Harbour Act) ' /F 14 Tf 0 -20 Td (CHAPTER I) '"]
     for number, name in enumerate(("Short title.", "Boats and rafts.", "Fees.", "Lamps on boats that stay in the outer harbour."), 1):
         if number == 3: pages.append("BT 14 TL 72 740 Td /F 14 Tf (CHAPTER II) '")
-        pages[-1] += f" /B 11 Tf 0 -20 Td ({number}. {name} ) Tj /F 11 Tf (This holds for all.) Tj 0 -8 Td {text}"
+        title = f"/B 11 Tf 0 -20 Td ({number}. {name} ) Tj /F 11 Tf" if number % 2 else f"/B 11 Tf 0 -20 Td ({number}. {name[:-1]}) Tj /F 11 Tf (.- ) Tj"
+        pages[-1] += f" {title} (This holds for all.) Tj 0 -8 Td {text}"
     steps = " ".join(f"/B 11 Tf 0 -8 Td ({n}. {name} ) Tj /F 11 Tf (Do this before you come to the pier.) Tj 0 -14 Td" for n, name in enumerate(("Call us.", "Wait.", "Land."), 1))
     return [f"{page} ET" for page in (*pages, f"BT 14 TL 72 740 Td /F 14 Tf (ANNEX) ' {steps}")]
 
@@ -472,8 +473,8 @@ def main():
             researched[1], [title for title in named_in_contents if title[3:] not in ("Words", "Signs", "Codes")] + ["H2 Thanks"]),
         "all that their contents name, these, and one more": (researched[0], ["H1 Contents", *named_in_contents, "H2 Thanks"]),
         "titles of sections on the lines of their texts": (
-            enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.", "H2 CHAPTER II", "H3 3. Fees.",
-                      "H3 4. Lamps on boats that stay in the outer harbour.", "H2 ANNEX",
+            enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
+                      "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),

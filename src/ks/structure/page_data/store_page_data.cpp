@@ -158,6 +158,20 @@ std::shared_ptr<zqPGData> WrapRunInTitle(zqParagraph& paragraph, const zqPGData&
     end = found + View(words).size();
     count = i + 1;
   }
+  // The full stop and the dash behind a title end it, though they may be set in the type of the text.
+  uint32_t cut = 0;  // where text follows them in one run
+  while (count != 0 && cut == 0 && count < kids.size() && kids[count]->IsOfType(zqTypeTextRun)) {
+    const auto& run = static_cast<const zqTextRun&>(*kids[count]);
+    const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(run));
+    const size_t found = View(text).find(View(words), end), length = View(words).size();
+    const size_t marks = std::min(View(words).find_first_not_of(L".:-\u2013\u2014\u2015"), length);
+    const auto behind = static_cast<uint32_t>(run.m_leadBlanks) + static_cast<uint32_t>(marks);
+    const bool goesOn = marks < length;
+    if (found == std::wstring_view::npos || (goesOn && (marks == 0 || !run.CanSplitRun(behind)))) break;
+    if (goesOn) cut = behind;
+    end = found + marks;
+    ++count;
+  }
   const std::wstring_view rest = View(text).substr(end);
   const auto next = std::ranges::find_if(rest, [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
   const std::wstring_view name = View(text).substr(std::min(View(text).find(L' '), end), end);
@@ -165,6 +179,11 @@ std::shared_ptr<zqPGData> WrapRunInTitle(zqParagraph& paragraph, const zqPGData&
       CountWords(name) > kMostWords)
     return nullptr;
 
+  if (cut != 0) {
+    auto *last = static_cast<zqTextRun*>(kids[count - 1]), *behind = last;
+    if (!zqTextRun::SplitRun(cut, last, behind)) return nullptr;
+    kids[count - 1] = last;
+  }
   zqContainer* const made = zqPlace(zqNewContainer("RunInTitle"), *kids[0], &zqCSO::InsertBefore);
   for (size_t i = 0; made != nullptr && i < count; ++i) made->Append(kids[i]);
   if (made == nullptr) return nullptr;
