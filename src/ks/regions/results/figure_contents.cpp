@@ -241,11 +241,8 @@ bool MakeRegionsOfFigureText(zqRegionPage& page) {
     if (!figure.IsFigureOrBlock()) continue;
     for (const zqGraphicElem* component : figure.components) TakeOverLines(page, *component, figure);
     const zqDrawn drawn = WhatIsDrawn(page, figure);
-    if (drawn == zqDrawn::kDrawing) {
-      made |= TakeLabelsAmid(page, figure);
-      continue;
-    }
-    made = true;
+    made |= drawn != zqDrawn::kDrawing || TakeLabelsAmid(page, figure);
+    if (drawn == zqDrawn::kDrawing) continue;
     if (drawn == zqDrawn::kGround) {
       DissolveFigure(page, figure);
     } else {
