@@ -22,7 +22,6 @@ struct TextOfTable {
         farthest = std::max(farthest, VisibleRectOf(*line).Height());
       }
       if (!text.IsValid()) continue;
-      all.Enclose(text);
       const auto row = static_cast<size_t>(cell->m_rowIndex), column = static_cast<size_t>(cell->m_colIndex);
       if (cell->m_rowSpan <= 1 && row < rows.size()) rows[row].Enclose(text);
       if (cell->m_colSpan <= 1 && column < columns.size()) columns[column].Enclose(text);
@@ -32,7 +31,6 @@ struct TextOfTable {
         farthest = std::max(farthest, segm::Length({rows[i - 1].bottom, rows[i].top}));
   }
 
-  zqRect all;
   std::vector<zqRect> rows, columns;  ///< what spans several is in none
   int32_t farthest = 0;               ///< from row to row, a line at least
 };
@@ -57,8 +55,9 @@ bool AreOneTable(zqTable& upper, zqTable& lower) {
       upper.WritingMode() != lower.WritingMode())
     return false;
   const TextOfTable a(upper), b(lower);
-  return a.all.IsValid() && b.all.IsValid() && b.all.top > segm::Middle(a.all.YProj()) &&
-         b.all.top - a.all.bottom <= std::max(a.farthest, b.farthest) &&
+  const zqRect &above = VisibleRectOf(upper), &below = VisibleRectOf(lower);
+  return below.top > segm::Middle(above.YProj()) &&
+         below.top - above.bottom <= std::max(a.farthest, b.farthest) &&
          HaveSameColumns(a.columns, b.columns) && !FirstRowStandsOut(lower);
 }
 
