@@ -154,6 +154,11 @@ std::vector<ChartStep> InTurn(const Chart& chart) {
 
 void ReadAlongArrows(std::vector<zqCSO*>& order, zqCSO& page) {
   const Chart chart = ChartOf(order, zqCollect(page, zqAnyPath, zqTypeTable));
+  // Remarks point at what they are about, and nothing leads on from there.
+  const auto leadsOn = [&](const auto& entry) {
+    return std::ranges::any_of(entry.second, [&](const ChartStep& next) { return !chart.at(next).empty(); });
+  };
+  if (std::ranges::none_of(chart, leadsOn)) return;
   const std::vector<ChartStep> turns = InTurn(chart);
   const auto place = [&](const ChartStep& step) { return std::ranges::find(turns, step); };
   const auto isLate = [&](const auto& entry) {  // heard behind one that it leads to

@@ -2,11 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
-#include <cmath>
-#include <cstdio>
-#include <cstdlib>
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
