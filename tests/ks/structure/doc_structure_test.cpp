@@ -1489,7 +1489,15 @@ TEST_F(DocStructure, TheEntriesOfAListInColumnsDoNotGoOnInEachOther) {
     Add("Milk", {.left = 2700}).m_area = 2;
     TurnTo(page + 2);
   }
-  EXPECT_EQ(Analyse(), "P:Eggs P:Salt P:Milk P:Sentence P:SaltMilk[ParagraphSpan ParagraphSpan]");
+  // A line that is a sentence is no entry.
+  top = 600;
+  Add("Never.", {});
+  Add("Salt", {}).m_lastLineOpen = true;
+  top = 600;
+  Add("Milk", {.left = 2700}).m_area = 2;
+  EXPECT_EQ(Analyse(),
+            "P:Eggs P:Salt P:Milk P:Sentence P:SaltMilk[ParagraphSpan ParagraphSpan] P:Never "
+            "P:SaltMilk[ParagraphSpan ParagraphSpan]");
 }
 
 TEST_F(DocStructure, ASentenceGoesOnBehindABox) {

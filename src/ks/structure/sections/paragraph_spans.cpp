@@ -195,13 +195,16 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
 }
 
 /// Whether a line stands below another one that is a paragraph by itself, as the entries of a list do. They
-/// end without a stop, and early or late, so that an open end tells nothing.
+/// end without a stop, and early or late, so that an open end tells nothing. Below a whole sentence another
+/// one may have begun.
 bool IsEntry(const std::vector<Piece>& pieces, size_t at) {
   if (at == 0) return false;
   const zqPGData &line = *pieces[at].record, &above = *pieces[at - 1].record;
   return line.m_lineCount == 1 && above.m_lineCount == 1 && above.m_page == line.m_page &&
          above.m_area == line.m_area && above.m_font.fontIndex == line.m_font.fontIndex &&
-         std::abs(above.m_font.vSize - line.m_font.vSize) < kSameSize;
+         std::abs(above.m_font.vSize - line.m_font.vSize) < kSameSize &&
+         !(EndsWithStop(View(above.m_unicode.Get())) && BeginsLikeSentence(line) &&
+           !EndsWithStop(View(line.m_unicode.Get())));
 }
 
 /// Whether there is a nearer text for a sentence or its rest: a formula or heading that leads right into the
