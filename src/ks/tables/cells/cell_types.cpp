@@ -12,6 +12,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "foundation/word_count.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -295,6 +296,8 @@ bool AreCentredOverTexts(const Cells& cells, int32_t row) {
 }
 
 /// Words over longer texts, over words that recur, or with capitals over small letters, name several columns.
+/// Of two columns the first may name what stands beside it, and "Name" is shorter than "Occupation", too;
+/// only texts of some words are no names.
 bool AreWordsOverTexts(const Cells& cells, int32_t row) {
   struct Column {
     std::wstring name{};
@@ -310,12 +313,13 @@ bool AreWordsOverTexts(const Cells& cells, int32_t row) {
     else if (IsLetter(text[0]) && !IsSentence(View(text)))
       column.name = View(text);
   }
-  const auto isNamed = [](const auto& entry) {
+  const int fewestWords = columns.size() > 2 ? 1 : 5;
+  const auto isNamed = [fewestWords](const auto& entry) {
     const auto& [name, texts] = entry.second;
     int32_t count = 0, longer = 0, recurring = 0, small = 0;
     for (const auto& [text, times] : texts) {
       count += times;
-      if (2 * text.size() > 3 * name.size()) longer += times;  // by half
+      if (2 * text.size() > 3 * name.size() && CountWords(text) >= fewestWords) longer += times;  // by half
       if (times > 1) recurring += times;
       if (IsNoCapital(text[0])) small += times;
     }
