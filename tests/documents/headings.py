@@ -415,7 +415,9 @@ def main():
         first, *others = with_contents(chapters(8))
         titled = []
         part = "BT /B 22 Tf 72 640 Td (The Second Half) Tj ET\n"
-        for pages in ([title + first, *others[:3], part + others[3], *others[4:]], [title + release, first, *others]):
+        dated = ("BT /B 24 Tf 72 765 Td (A Plan for the Winter) Tj /F 16 Tf 0 -20 Td (June 2004) Tj "
+                 "/F 11 Tf 0 -14 Td (The council tells what it wants to do, and what that costs in a year.) Tj ET\n")
+        for pages in ([dated + first, *others[:3], part + others[3], *others[4:]], [title + release, first, *others]):
             (place / "titled.pdf").write_text(pdf(pages))
             titled.append([text.strip() for _, tag, text in elements(host, place / "titled.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "amid.pdf").write_text(pdf(with_bold_contents(chapters(8))))

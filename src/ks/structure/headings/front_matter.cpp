@@ -1,6 +1,8 @@
 #include "ks/structure/headings/front_matter.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -10,23 +12,36 @@
 
 namespace {
 
+/// The first page that has text; one without a number when there is none.
+zqParagraphIndex::Page FirstPage(const zqDocSurvey& doc) {
+  const auto page = std::ranges::find_if(doc.index.Pages(), &zqParagraphIndex::Page::first);
+  return page != doc.index.Pages().end() ? *page : zqParagraphIndex::Page{};
+}
+
+/// Whether nothing but names, titles and the like stands above a heading on the first page.
+bool StandsAboveText(const zqDocSurvey& doc, const zqDocStructure& heading) {
+  constexpr int32_t kMostLines = 2;
+  const zqParagraphIndex::Page page = FirstPage(doc);
+  if (page.first == 0 || heading.m_slot > page.last) return false;
+  for (uint32_t slot = page.first; slot < heading.m_slot; ++slot) {
+    const zqPGData* const record = doc.index.CurrPGData(slot);
+    if (record != nullptr && (LineCount(*record) > kMostLines || IsStatement(*record))) return false;
+  }
+  return true;
+}
+
 /// The headings at the top of the first page, up to the first that has text or a table below it.
 struct FrontMatter {
   FrontMatter(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
-    constexpr int32_t kMostLines = 2;
-    const auto page = std::ranges::find_if(doc.index.Pages(), &zqParagraphIndex::Page::first);
     auto* heading = FirstEntry<zqDocStructure>(candidates.list);
-    if (page == doc.index.Pages().end() || heading == nullptr || heading->m_slot > page->last) return;
-    for (uint32_t slot = page->first; slot < heading->m_slot; ++slot) {
-      const zqPGData* const record = doc.index.CurrPGData(slot);
-      if (record != nullptr && (LineCount(*record) > kMostLines || IsStatement(*record))) return;
-    }
+    if (heading == nullptr || !StandsAboveText(doc, *heading)) return;
+    const uint32_t last = FirstPage(doc).last;
     for (uint32_t slot = heading->m_slot; heading != nullptr && heading->m_slot == slot;) {
       headings.push_back(heading);
       const zqParagraph* const own = doc.index.ParagraphOf(slot);
       headsText = own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqTypeTable);
       slot = doc.index.NextSlot(slot);
-      if (headsText || slot == 0 || slot > page->last) return;
+      if (headsText || slot == 0 || slot > last) return;
       heading = NextEntry(heading);
     }
     headsText = true;
@@ -46,13 +61,17 @@ bool IsPlain(const zqDocStructure& heading) {
   return type == zqFontRegular || type == zqFontItalic;
 }
 
-}  // namespace
+/// What a date is made of.
+struct DateParts {
+  int32_t days = 0, years = 0, words = 0;
+  bool joined = false;  ///< as in "Account 12/2014", which names a month
+};
 
-bool IsDay(std::wstring_view text) {
+/// Nothing where anything else is said.
+std::optional<DateParts> DatePartsOf(std::wstring_view text) {
   constexpr std::wstring_view kBetween = L" \u00A0\u3000,./-()";
   constexpr size_t kLongestEnding = 2;  // "4th", "le 1er", "2 de mayo", "10\u6708"
-  int32_t days = 0, years = 0, words = 0;
-  bool joined = false;  // as in "Account 12/2014", which names a month
+  DateParts date;
   for (size_t at = 0; at < text.size();) {
     const auto isPart = [digit = IsWideDigit(text[at])](wchar_t c) {
       return digit ? IsWideDigit(c) : IsLetter(c);
@@ -60,29 +79,49 @@ bool IsDay(std::wstring_view text) {
     const auto end = static_cast<size_t>(
         std::find_if_not(text.begin() + static_cast<ptrdiff_t>(at), text.end(), isPart) - text.begin());
     if (end == at) {
-      if (!IsOneOf(text[at++], kBetween)) return false;
+      if (!IsOneOf(text[at++], kBetween)) return std::nullopt;
       continue;
     }
     if (IsWideDigit(text[at])) {
       int32_t value = 0;
       for (size_t i = at; i < end && i < at + 5; ++i) value = 10 * value + (text[i] & 0xF);
       if (value > 1900 && value < 2100)
-        ++years;
+        ++date.years;
       else if (value >= 1 && value <= 31)
-        ++days;
+        ++date.days;
       else
-        return false;
-      joined |= end + 1 < text.size() && IsOneOf(text[end], L"/.-") && IsWideDigit(text[end + 1]);
+        return std::nullopt;
+      date.joined |= end + 1 < text.size() && IsOneOf(text[end], L"/.-") && IsWideDigit(text[end + 1]);
     } else {
-      words += end - at > kLongestEnding;
+      date.words += end - at > kLongestEnding;
     }
     at = end;
   }
-  return years == 1 && days + words == 2 && days > 0 && !(joined && words > 0);
+  return date;
+}
+
+/// "June 2020" or "Summer 2020", below a title in larger type: when that came out.
+bool IsDateOfTitle(const zqDocSurvey& doc, const zqDocStructure& heading) {
+  const std::optional<DateParts> date = DatePartsOf(View(heading.m_pgData->m_unicode.Get()));
+  const auto* const above = PrevEntry(&heading);
+  return date && date->years == 1 && date->days == 0 && date->words == 1 && above != nullptr &&
+         heading.Font().vSize < above->Font().vSize && StandsAboveText(doc, heading);
+}
+
+}  // namespace
+
+bool IsDay(std::wstring_view text) {
+  const std::optional<DateParts> date = DatePartsOf(text);
+  return date && date->years == 1 && date->days + date->words == 2 && date->days > 0 &&
+         !(date->joined && date->words > 0);
 }
 
 void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   constexpr float kAsTitle = 0.9f, kAboveTitle = 0.5f;  // of the size of the title
+  for (auto* next = FirstEntry<zqDocStructure>(candidates.list); next != nullptr;) {
+    zqDocStructure* const heading = std::exchange(next, NextEntry(next));
+    if (IsDateOfTitle(doc, *heading)) candidates.list.Delete(heading);
+  }
   const FrontMatter front(doc, candidates);
   const auto isDay = [](const zqDocStructure* heading) {
     return IsDay(View(heading->m_pgData->m_unicode.Get()));
