@@ -218,6 +218,12 @@ def notices():
     return f"BT 14 TL 72 740 Td /B 12 Tf (June 2026) ' 0 -14 Td (Evenings) ' /B 11 Tf {dates} /B 12 Tf 0 -14 Td (Visits) ' /F 11 Tf {text} /B 11 Tf (Dogs are allowed) ' /F 11 Tf 0 -40 Td {text} {text} /B 11 Tf 0 -30 Td (SECTION III) ' (Fees and Dues) ' /F 11 Tf 0 -20 Td {text} {text} ET"
 
 
+def cover():
+    """Its author and month stand in one type above a text in small letters."""
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
+    return f"BT 14 TL 250 700 Td /F 17 Tf (Harbour Tales) ' /F 13 Tf 20 -24 Td (Anna Lee) ' 0 -24 Td (June 2026) ' /F 9 Tf -198 -24 Td {text * 3} ET"
+
+
 def under(lines, below):
     """Bold lines in the middle, below a date at the right, and above a text no smaller."""
     title = " ".join(f"1 0 0 1 {306 - 3.2 * len(line)} {700 - 14 * n} Tm ({line}) Tj" for n, line in enumerate(lines))
@@ -388,6 +394,8 @@ def main():
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "sisters.pdf").write_text(pdf([sisters(), *chapters(2)]))
         counted = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "sisters.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "cover.pdf").write_text(pdf([cover(), *chapters(2)]))
+        covered = [text.strip() for _, tag, text in elements(host, place / "cover.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "marked.pdf").write_text(pdf([marked(), *chapters(2)]))
         marks = [text.strip() for _, tag, text in elements(host, place / "marked.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "columns.pdf").write_text(pdf([*map(with_small_headings, chapters(8)), in_columns()]))
@@ -478,6 +486,7 @@ def main():
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
+        "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "titles with a colon, in blue, and far apart, and bold words before their text": (
