@@ -4,7 +4,6 @@
 #include <charconv>
 #include <cstring>
 #include <map>
-#include <set>
 #include <string_view>
 
 namespace {
@@ -75,6 +74,92 @@ bool HoldsSentences(const Shown& shown) {
   return shown.count(",-.") > 0 || (shown.count(kLetters) >= kMany && shown.count(":;<=>") == 0);
 }
 
+/// What formulas are set in has an arrangement of its own, and widths that tell it: thousandths of the text
+/// size, from the first code on. 0 stands for signs that are no text, and for parts of signs.
+struct Arrangement {
+  std::u16string_view texts;
+  std::array<std::uint16_t, 128> widths;
+};
+
+constexpr Arrangement kFormulaSigns = {
+    u"\u2212\u22C5\u00D7\u2217\u00F7\u22C4\u00B1\u2213\u2295\u2296\u2297\u2298\u2299\u25EF\u2218\u2219"
+    u"\u224D\u2261\u2286\u2287\u2264\u2265\u2AAF\u2AB0\u223C\u2248\u2282\u2283\u226A\u226B\u227A\u227B"
+    u"\u2190\u2192\u2191\u2193\u2194\u2197\u2198\u2243\u21D0\u21D2\u21D1\u21D3\u21D4\u2196\u2199\u221D"
+    u"\u2032\u221E\u2208\u220B\u25B3\u25BD\uFFFD\uFFFD\u2200\u2203\u00AC\u2205\u211C\u2111\u22A4\u22A5"
+    u"\u2135ABCDEFGHIJKLMNOPQRSTUVWXYZ\u222A\u2229\u228E\u2227\u2228"
+    u"\u22A2\u22A3\u230A\u230B\u2308\u2309{}\u27E8\u27E9|\u2016\u2195\u21D5\\\u2240"
+    u"\u221A\u2A3F\u2207\u222B\u2294\u2293\u2291\u2292\u00A7\u2020\u2021\u00B6\u2663\u2662\u2661\u2660",
+    {778,  278,  778, 500, 778,  500,  778,  778, 778,  778,  778, 778, 778,  1000, 500,  500,
+     778,  778,  778, 778, 778,  778,  778,  778, 778,  778,  778, 778, 1000, 1000, 778,  778,
+     1000, 1000, 500, 500, 1000, 1000, 1000, 778, 1000, 1000, 611, 611, 1000, 1000, 1000, 778,
+     275,  1000, 667, 667, 889,  889,  0,    0,   556,  556,  667, 500, 722,  722,  778,  778,
+     611,  798,  657, 527, 771,  528,  719,  595, 845,  545,  678, 762, 690,  1201, 820,  796,
+     696,  817,  848, 606, 545,  626,  613,  988, 713,  668,  725, 667, 667,  667,  667,  667,
+     611,  611,  444, 444, 444,  444,  500,  500, 389,  389,  278, 500, 500,  611,  500,  278,
+     833,  750,  833, 417, 667,  667,  778,  778, 444,  444,  444, 611, 778,  778,  778,  778}};
+constexpr Arrangement kFormulaLetters = {
+    u"\u0393\u0394\u0398\u039B\u039E\u03A0\u03A3\u03A5\u03A6\u03A8\u03A9\u03B1\u03B2\u03B3\u03B4\u03B5"
+    u"\u03B6\u03B7\u03B8\u03B9\u03BA\u03BB\u03BC\u03BD\u03BE\u03C0\u03C1\u03C3\u03C4\u03C5\u03C6\u03C7"
+    u"\u03C8\u03C9\u03B5\u03D1\u03D6\u03F1\u03C2\u03C6\u21BC\u21BD\u21C0\u21C1\uFFFD\uFFFD\u25B7\u25C1"
+    u"0123456789.,</>\u22C6\u2202ABCDEFGHIJKLMNOPQRSTUVWXYZ\u266D\u266E\u266F\uFFFD\uFFFD"
+    u"\u2113abcdefghijklmnopqrstuvwxyz\u0131\u0237\u2118\uFFFD\uFFFD",
+    {615,  833, 763,  694,  742,  831,  780, 583, 667, 612, 772, 640, 566, 518, 444, 406, 438, 497, 469,
+     354,  576, 583,  603,  494,  438,  570, 517, 571, 437, 540, 596, 626, 651, 622, 466, 591, 828, 517,
+     363,  654, 1000, 1000, 1000, 1000, 278, 278, 500, 500, 500, 500, 500, 500, 500, 500, 500, 500, 500,
+     500,  278, 278,  778,  500,  778,  500, 531, 750, 759, 715, 828, 738, 643, 786, 831, 440, 555, 849,
+     681,  970, 803,  763,  642,  791,  759, 613, 584, 683, 583, 944, 828, 581, 683, 389, 389, 389, 1000,
+     1000, 417, 529,  429,  433,  520,  466, 490, 477, 576, 345, 412, 521, 298, 878, 600, 485, 503, 446,
+     451,  469, 361,  572,  485,  716,  572, 490, 465, 322, 384, 636, 500, 278}};
+static_assert(kFormulaSigns.texts.size() == 128 && kFormulaLetters.texts.size() == 128);
+
+using Widths = std::map<int, double>;  // by the code that a name tells
+
+/// All glyphs are as wide as there, at one size, up to the rounding to whole dots.
+bool HasWidthsOf(const Arrangement& arrangement, const Widths& widths, double rounding) {
+  double least = 0, most = 1e9;  // of the size
+  for (const auto& [code, width] : widths) {
+    if (code >= 128) return false;
+    const double there = arrangement.widths[static_cast<std::size_t>(code)];
+    if (there == 0) continue;
+    least = std::max(least, (width - rounding) / there);
+    most = std::min(most, (width + rounding) / there);
+  }
+  return least <= most;
+}
+
+/// The digits of a text are as wide as each other. Other signs at their places differ from the first two.
+enum class Digits { kFew, kOneWidth, kOthers };
+Digits WhatDigitsAre(const Widths& widths) {
+  const auto first = widths.lower_bound('0'), end = widths.upper_bound('9');
+  if (first == end || std::next(first) == end || first->first > '1') return Digits::kFew;
+  return std::all_of(first, end, [&](const auto& digit) { return digit.second == first->second; })
+             ? Digits::kOneWidth
+             : Digits::kOthers;
+}
+
+/// Null where it is not certain. Few letters or stops of a text may have such widths by chance, but text has
+/// nothing but accents at the lowest codes.
+const Arrangement* ArrangementOf(const Widths& widths) {
+  constexpr std::size_t kFew = 4;
+  const bool mayBeText = widths.begin()->first >= kFirstOldSign && WhatDigitsAre(widths) != Digits::kOthers;
+  if (widths.size() < (mayBeText ? kFew : 2)) return nullptr;
+  for (const double rounding : {0.5, 1.0}) {
+    const bool isSigns = HasWidthsOf(kFormulaSigns, widths, rounding);
+    const bool isLetters = HasWidthsOf(kFormulaLetters, widths, rounding);
+    if (isSigns || isLetters)
+      return isSigns && isLetters ? nullptr : isSigns ? &kFormulaSigns : &kFormulaLetters;
+  }
+  return nullptr;
+}
+
+/// "(1+12)", as small fonts have it for what stands above and below a line.
+bool HoldsNumbers(const Widths& widths) {
+  constexpr std::string_view kAmongDigits = "0123456789()[]+=,.";
+  return WhatDigitsAre(widths) == Digits::kOneWidth && std::ranges::all_of(widths, [&](const auto& glyph) {
+           return kAmongDigits.find(static_cast<char>(glyph.first)) != kAmongDigits.npos;
+         });
+}
+
 char16_t TextOfCode(int code, const Shown& shown, bool sentences) {
   const bool old = sentences && shown.has(kFirstOldSign, kLastOldLigature);
   if (old) {
@@ -98,7 +183,7 @@ char16_t TextOfCode(int code, const Shown& shown, bool sentences) {
 bool ReadGlyphsNamedByCode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
   Shown shown;
   std::map<std::uint16_t, int> named;  // what the codes are called
-  std::set<double> widths;
+  Widths widths;
   for (int code = font->firstCode; code <= font->lastCode; ++code) {
     const auto at = static_cast<std::size_t>(code);
     const char* const name = temp.names.name(temp.codes[at]);
@@ -108,15 +193,24 @@ bool ReadGlyphsNamedByCode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
     if (own < 0) return false;
     shown.codes[static_cast<std::size_t>(own)] = true;
     named[static_cast<std::uint16_t>(code)] = own;
-    widths.insert(font->widths[at]);
+    widths[own] = font->widths[at];
+  }
+  if (const Arrangement* const arrangement = widths.empty() ? nullptr : ArrangementOf(widths)) {
+    for (const auto& [code, own] : named) {
+      const std::uint16_t text = arrangement->texts[static_cast<std::size_t>(own)];
+      AddUniUns16(font, code, &text, 1);
+    }
+    return true;
   }
   // Glyphs that were numbered one after the other have lost their codes.
   const auto& codes = shown.codes;
   const auto first = std::find(codes.begin(), codes.end(), true);
   const auto end = std::find(codes.rbegin(), codes.rend(), true).base();
-  if (std::find(first, end, false) == end || !HoldsWords(shown)) return false;
+  if (!HoldsNumbers(widths) && (std::find(first, end, false) == end || !HoldsWords(shown))) return false;
 
-  const bool sentences = widths.size() > 1 && HoldsSentences(shown);  // typewriter fonts keep to ASCII
+  const bool oneWidth =
+      std::ranges::all_of(widths, [&](const auto& glyph) { return glyph.second == widths.begin()->second; });
+  const bool sentences = !oneWidth && HoldsSentences(shown);  // typewriter fonts keep to ASCII
   for (const auto& [code, own] : named) {
     const std::uint16_t text = TextOfCode(own, shown, sentences);
     AddUniUns16(font, code, &text, 1);

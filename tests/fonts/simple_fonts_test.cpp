@@ -112,6 +112,20 @@ TEST(SimpleFonts, SignsOfMathematicsHangByTheirName) {
   EXPECT_EQ(HangingDepth(*standing, 'A'), 0);
 }
 
+std::vector<std::string> BitmapFont(const std::vector<std::pair<int, std::string>>& glyphs,
+                                    const std::vector<int>& widths) {
+  std::string procedures, differences, list;
+  for (const auto& [code, name] : glyphs) {
+    procedures += "/" + name + " 3 0 R";
+    differences += " " + std::to_string(code) + "/" + name;
+  }
+  for (const int width : widths) list += std::to_string(width) + " ";
+  return {"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[0.01 0 0 0.01 0 0] /FirstChar 0 /Widths[" + list +
+              "] /CharProcs<<" + procedures + ">> /Encoding<</BaseEncoding/WinAnsiEncoding /Differences[" +
+              differences + "]>> >>",
+          FontFile::stream("0 0 d0")};
+}
+
 TEST(SimpleFonts, BitmapFontsNameTheirGlyphsByCode) {
   struct Case {
     const char* what;
@@ -158,19 +172,45 @@ TEST(SimpleFonts, BitmapFontsNameTheirGlyphsByCode) {
        "0063 FB00 006F"},
   };
   for (const Case& test : cases) {
-    std::string procedures, differences, widths;
-    for (const auto& [code, name] : test.glyphs) {
-      procedures += "/" + name + " 3 0 R";
-      differences += " " + std::to_string(code) + "/" + name;
-    }
-    for (int code = 0; code < 256; ++code) widths += std::to_string(40 + code % 7) + " ";
-    FontFile file(
-        {"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[0.01 0 0 0.01 0 0] /FirstChar 0 /Widths[" + widths +
-             "] /CharProcs<<" + procedures + ">> /Encoding<</BaseEncoding/WinAnsiEncoding /Differences[" +
-             differences + "]>> >>",
-         FontFile::stream("0 0 d0")});
+    std::vector<int> widths;
+    for (int code = 0; code < 256; ++code) widths.push_back(40 + code % 7);
+    FontFile file(BitmapFont(test.glyphs, widths));
     ASSERT_TRUE(file.font()) << file.err;
     EXPECT_EQ(file.read(test.bytes), test.text) << test.what;
+  }
+}
+
+TEST(SimpleFonts, BitmapFontsOfFormulasAreKnownByTheirWidths) {
+  struct Case {
+    const char* what;
+    std::vector<std::pair<int, int>> widths;  // by the code that a name tells; the codes count anew, from 1
+    const char* text;
+  };
+  const Case cases[] = {
+      {"minus, a dot, equivalence, an element, a brace",
+       {{0, 39}, {1, 14}, {17, 39}, {50, 33}, {102, 25}},
+       "2212 22C5 2261 2208 007B"},
+      {"alpha, gamma, full stop, slash, a",
+       {{11, 31}, {13, 25}, {58, 14}, {61, 24}, {97, 26}},
+       "03B1 03B3 002E 002F 0061"},
+      {"a prime and an element", {{48, 19}, {50, 47}}, "2032 2208"},
+      {"digits", {{43, 30}, {48, 19}, {49, 19}, {61, 30}}, "002B 0030 0031 003D"},
+      {"stops of a text may be as wide as arrows", {{44, 14}, {46, 14}}, "FFFD FFFD"},
+      {"and its brackets, too", {{40, 20}, {41, 20}, {44, 14}, {46, 14}}, "FFFD FFFD FFFD FFFD"},
+      {"two signs that are letters in the other arrangement", {{16, 39}, {24, 39}}, "FFFD FFFD"},
+  };
+  for (const Case& test : cases) {
+    std::vector<std::pair<int, std::string>> glyphs;
+    std::vector<int> widths(1, 0);
+    std::string bytes;
+    for (const auto& [own, width] : test.widths) {
+      bytes += static_cast<char>(widths.size());
+      glyphs.emplace_back(static_cast<int>(widths.size()), std::to_string(own));
+      widths.push_back(width);
+    }
+    FontFile file(BitmapFont(glyphs, widths));
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read(bytes), test.text) << test.what;
   }
 }
 
