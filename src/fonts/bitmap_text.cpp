@@ -152,6 +152,18 @@ const Arrangement* ArrangementOf(const Widths& widths) {
   return nullptr;
 }
 
+/// Sums, products and integrals, small and large, hang from the line. No letter does.
+constexpr std::u16string_view kSums = u"\u2211\u220F\u222B\u22C3\u22C2\u228E\u22C0\u22C1";
+constexpr int kFirstSum = 80, kLastSum = 95;
+
+bool HoldsSums(const _t_FTFontData& font, const Widths& widths) {
+  const double top = font.box[1], depth = -static_cast<double>(font.box[3]);
+  return top < depth / 16 && std::ranges::all_of(widths, [&](const auto& glyph) {
+           return glyph.first >= kFirstSum && glyph.first <= kLastSum &&
+                  depth > glyph.second * kHostFixedOne / 2;
+         });
+}
+
 /// "(1+12)", as small fonts have it for what stands above and below a line.
 bool HoldsNumbers(const Widths& widths) {
   constexpr std::string_view kAmongDigits = "0123456789()[]+=,.";
@@ -195,7 +207,15 @@ bool ReadGlyphsNamedByCode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
     named[static_cast<std::uint16_t>(code)] = own;
     widths[own] = font->widths[at];
   }
-  if (const Arrangement* const arrangement = widths.empty() ? nullptr : ArrangementOf(widths)) {
+  if (widths.empty()) return false;
+  if (HoldsSums(*font, widths)) {
+    for (const auto& [code, own] : named) {
+      const std::uint16_t text = kSums[static_cast<std::size_t>(own - kFirstSum) % kSums.size()];
+      AddUniUns16(font, code, &text, 1);
+    }
+    return true;
+  }
+  if (const Arrangement* const arrangement = ArrangementOf(widths)) {
     for (const auto& [code, own] : named) {
       const std::uint16_t text = arrangement->texts[static_cast<std::size_t>(own)];
       AddUniUns16(font, code, &text, 1);

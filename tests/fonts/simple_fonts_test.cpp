@@ -113,16 +113,16 @@ TEST(SimpleFonts, SignsOfMathematicsHangByTheirName) {
 }
 
 std::vector<std::string> BitmapFont(const std::vector<std::pair<int, std::string>>& glyphs,
-                                    const std::vector<int>& widths) {
+                                    const std::vector<int>& widths, const std::string& box = "0 0 1 1") {
   std::string procedures, differences, list;
   for (const auto& [code, name] : glyphs) {
     procedures += "/" + name + " 3 0 R";
     differences += " " + std::to_string(code) + "/" + name;
   }
   for (const int width : widths) list += std::to_string(width) + " ";
-  return {"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[0.01 0 0 0.01 0 0] /FirstChar 0 /Widths[" + list +
-              "] /CharProcs<<" + procedures + ">> /Encoding<</BaseEncoding/WinAnsiEncoding /Differences[" +
-              differences + "]>> >>",
+  return {"<</Subtype/Type3 /FontBBox[" + box + "] /FontMatrix[0.01 0 0 0.01 0 0] /FirstChar 0 /Widths[" +
+              list + "] /CharProcs<<" + procedures +
+              ">> /Encoding<</BaseEncoding/WinAnsiEncoding /Differences[" + differences + "]>> >>",
           FontFile::stream("0 0 d0")};
 }
 
@@ -211,6 +211,11 @@ TEST(SimpleFonts, BitmapFontsOfFormulasAreKnownByTheirWidths) {
     FontFile file(BitmapFont(glyphs, widths));
     ASSERT_TRUE(file.font()) << file.err;
     EXPECT_EQ(file.read(bytes), test.text) << test.what;
+  }
+  for (const auto& [box, text] : {std::pair("3 -50 49 0", "2211 222B"), {"3 -15 49 40", "FFFD FFFD"}}) {
+    FontFile file(BitmapFont({{1, "80"}, {2, "90"}}, {0, 53, 47}, box));
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read("\x01\x02"), text) << "a sum and an integral hang from the line";
   }
 }
 
