@@ -215,18 +215,19 @@ bool ReadGlyphsNamedByCode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
     }
     return true;
   }
-  if (const Arrangement* const arrangement = ArrangementOf(widths)) {
+  // Glyphs that were numbered one after the other have lost their codes.
+  const auto& codes = shown.codes;
+  const auto first = std::find(codes.begin(), codes.end(), true);
+  const auto end = std::find(codes.rbegin(), codes.rend(), true).base();
+  const bool isNumbered = std::find(first, end, false) == end;
+  if (const Arrangement* const arrangement = isNumbered ? nullptr : ArrangementOf(widths)) {
     for (const auto& [code, own] : named) {
       const std::uint16_t text = arrangement->texts[static_cast<std::size_t>(own)];
       AddUniUns16(font, code, &text, 1);
     }
     return true;
   }
-  // Glyphs that were numbered one after the other have lost their codes.
-  const auto& codes = shown.codes;
-  const auto first = std::find(codes.begin(), codes.end(), true);
-  const auto end = std::find(codes.rbegin(), codes.rend(), true).base();
-  if (!HoldsNumbers(widths) && (std::find(first, end, false) == end || !HoldsWords(shown))) return false;
+  if (!HoldsNumbers(widths) && (isNumbered || !HoldsWords(shown))) return false;
 
   const bool oneWidth =
       std::ranges::all_of(widths, [&](const auto& glyph) { return glyph.second == widths.begin()->second; });

@@ -197,6 +197,7 @@ TEST(SimpleFonts, BitmapFontsOfFormulasAreKnownByTheirWidths) {
       {"digits", {{43, 30}, {48, 19}, {49, 19}, {61, 30}}, "002B 0030 0031 003D"},
       {"stops of a text may be as wide as arrows", {{44, 14}, {46, 14}}, "FFFD FFFD"},
       {"and its brackets, too", {{40, 20}, {41, 20}, {44, 14}, {46, 14}}, "FFFD FFFD FFFD FFFD"},
+      {"glyphs that were numbered", {{10, 39}, {11, 39}, {12, 39}}, "FFFD FFFD FFFD"},
       {"two signs that are letters in the other arrangement", {{16, 39}, {24, 39}}, "FFFD FFFD"},
   };
   for (const Case& test : cases) {
