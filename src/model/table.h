@@ -57,7 +57,8 @@ class zqTable : public zqDiagram, public zqTableGrid {
   void SwapRowsAndColumns();
   /// Moves the cells into the rows that their numbers say.
   bool ReorderTable(uint32_t oldRowCount);
-  // Join another table below, or beside, this one, and delete it.
+  // Join another table below, or beside, this one, and delete it. Below each other the last one tells where
+  // the columns are.
   bool CombineVert(zqTable& other);
   bool CombineHorz(zqTable& other);
   /// Puts what the cells of a row hold into those above them, and deletes the row. False, and nothing is

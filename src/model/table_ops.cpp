@@ -345,6 +345,7 @@ bool zqTable::ReorderTable(uint32_t oldRowCount) {
 bool zqTable::CombineVert(zqTable& other) {
   if (&other == this || !JoinAxis(m_rows, other.m_rows) || !MoveKids(other, *this)) return false;
   m_regular = m_regular && other.m_regular;
+  if (m_cols.Count() == other.m_cols.Count()) m_cols = other.m_cols;
   uint32_t rows, cols;
   PlaceCells(*this, rows, cols);  // joined tables may have holes
   return Delete(&other, false);

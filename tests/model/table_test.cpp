@@ -200,6 +200,10 @@ TEST(Table, AContinuationIsJoinedWithAllItHolds) {
 
   for (uint32_t i = 0; i < 2; ++i) first.SetRowCoord(i, 100 * static_cast<int32_t>(i));
   for (uint32_t i = 0; i < 3; ++i) second.SetRowCoord(i, 500 + 10 * static_cast<int32_t>(i));
+  for (uint32_t i = 0; i < 3; ++i) {
+    first.SetColCoord(i, 100 * static_cast<int32_t>(i));
+    second.SetColCoord(i, 130 * static_cast<int32_t>(i));
+  }
   page.ShowLayers(1);
   ASSERT_TRUE(first.CombineVert(second));
   page.ShowLayers(3);
@@ -207,6 +211,7 @@ TEST(Table, AContinuationIsJoinedWithAllItHolds) {
   EXPECT_EQ(page.root->NumKids(true), 1u);
   const int32_t rows[] = {0, 500, 510, 520};
   for (uint32_t i = 0; i < 4; ++i) EXPECT_EQ(first.RowCoord(i), rows[i]);
+  EXPECT_EQ(first.ColCoord(1), 130) << "a third piece continues the second";
 
   auto& last = *static_cast<zqTableRow*>(first.LastKid(true));
   ASSERT_TRUE(first.JoinWithRowAbove(last));
