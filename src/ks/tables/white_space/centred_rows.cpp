@@ -79,6 +79,8 @@ std::vector<Group> GroupsOf(zqLineMatrix& matrix, int32_t step) {
 
 }  // namespace
 
+bool AreCentredCells(zqLineMatrix lines) { return Compare(lines) == Middles::kShared; }
+
 void JoinCentredRows(zqLineMatrix& matrix) {
   constexpr ptrdiff_t kFewest = 3;  // fewer may stand so by chance, as the parts of a fraction do
   std::set<int32_t> steps;

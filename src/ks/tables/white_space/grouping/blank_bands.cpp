@@ -5,6 +5,7 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/centred_rows.h"
 #include "ks/tables/white_space/grouping/bands_of_text.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/memory.h"
@@ -59,12 +60,12 @@ class BandedRows {
     JoinWords();
   }
 
-  /// Cells of unlike height show that bands are rows. Lines that have a text in every column, or values below
-  /// each other, are rows themselves, set in groups.
+  /// Cells of unlike height show that bands are rows, above all where each is set to the middle of its row.
+  /// Lines that have a text in every column, or values below each other, are rows themselves, set in groups.
   bool IsTable() const {
     constexpr ptrdiff_t kFewestRows = 3, kFewestUneven = 2;
     if (columns.Count() < kFewestColumns) return false;
-    ptrdiff_t rows = 0, uneven = 0, even = 0;
+    ptrdiff_t rows = 0, uneven = 0, centred = 0, even = 0;
     Lines all;
     for (const BandOfText& band : m_bands) {
       std::vector<size_t> heights;  // of its cells, in lines
@@ -78,10 +79,12 @@ class BandedRows {
       ++rows;
       const auto [least, most] = std::ranges::minmax(heights);
       uneven += least < most;
+      centred += least < most && AreCentredCells(CollectTextLines(band.lines));
       even += least == most && most > 1;
     }
     return rows >= kFewestRows && 3 * rows >= 2 * std::ssize(m_bands) && uneven >= kFewestUneven &&
-           uneven > even && HasCells() && !HoldsEquations(CollectTextLines(all), columns);
+           (uneven > even || centred == uneven) && HasCells() &&
+           !HoldsEquations(CollectTextLines(all), columns);
   }
 
   /// Whether most cells of another band stand in these columns. Those of a running head do not.
