@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
@@ -16,6 +17,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/line_tools.h"
 #include "ks/text/words/stand_ins.h"
 #include "model/obj_list.h"
 #include "model/text_line.h"
@@ -26,19 +28,19 @@ namespace {
 zqTextLine* LineOf(zqTextRun& run) { return static_cast<zqTextLine*>(run.GetMy(zqTypeTextLine)); }
 
 constexpr int32_t kTouching = 4;  // units
+constexpr int32_t kReach = 150;   // percent of an em, from a fraction to what stands beside it
 
 /// The first half of the letters of formulas, which are characters of their own.
 constexpr wchar_t kMathematical = 0xD835;
 
-/// Or digits.
+/// Or digits, or signs that stand for a quantity as letters do.
 bool HasLetters(zqTextRun* run) {
+  constexpr std::wstring_view kQuantities = L"\u2202\u2206\u2207\u221E";
   return run->HasGlyphType(~uint32_t{zqGlyphPunct | zqGlyphSymbol | zqGlyphOther}) ||
-         std::ranges::any_of(View(run->m_unicode),
-                             [](wchar_t c) { return c == kMathematical || IsLetter(c); });
+         std::ranges::any_of(View(run->m_unicode), [](wchar_t c) {
+           return c == kMathematical || IsLetter(c) || IsOneOf(c, kQuantities);
+         });
 }
-
-/// Whether that is the size of an exponent of such letters, or of an index.
-bool IsSmaller(int64_t em, int64_t letters) { return 100 * em <= 85 * letters; }
 
 /// Whether a run can be the point of an arrow: one sign, and none of writing.
 bool IsPoint(const zqTextRun& run) {
@@ -69,10 +71,26 @@ class PageRuns {
     }
     return found;
   }
-  /// Fonts do not tell how far the sign of a root hangs down.
-  const zqRect& PlaceOf(const zqTextRun& run) const {
+  /// From the baseline up. Some fonts tell that their signs are far taller, and none how far that of a root
+  /// hangs down.
+  zqRect PlaceOf(const zqTextRun& run) const {
+    if (run.m_formula.IsValid()) return run.m_formula;
     const auto root = m_roots.find(&run);
-    return root != m_roots.end() && !run.m_formula.IsValid() ? root->second : run.PlaceInLine();
+    if (root != m_roots.end()) return root->second;
+    zqRect place = run.m_visRect;
+    if (const int32_t baseLine = run.m_baseline.y; place.top < baseLine) {
+      place.top = std::max(place.top, baseLine - EmOf(run));
+      place.bottom = std::max(place.bottom, baseLine);
+    }
+    return place;
+  }
+  /// Whether a letter or a sign stands between two that follow each other.
+  bool HasBetween(const zqRect& a, const zqRect& b) const {
+    return std::ranges::any_of(Near(b.left > a.right ? zqRect(a.top, a.bottom, a.right, b.left) : zqRect()),
+                               [&](const zqTextRun* run) {
+                                 const int32_t middle = run->m_visRect.Center().x;
+                                 return a.right <= middle && middle <= b.left;
+                               });
   }
   std::vector<zqTextRun*> Near(const zqRect& rect) const {
     std::vector<zqTextRun*> near;
@@ -96,7 +114,7 @@ struct Part {
 /// Exponents and indices that stand over each other, as the limits of a sum do, are read one row after the
 /// other. The runs come from left to right.
 void KeepRowsOfScripts(const PageRuns& page, Part& part) {
-  const auto isScript = [&](const zqTextRun* run) { return IsSmaller(EmOf(*run), part.em); };
+  const auto isScript = [&](const zqTextRun* run) { return zqIsScriptSize(EmOf(*run), part.em); };
   for (auto begin = part.runs.begin(); begin != part.runs.end();) {
     begin = std::find_if(begin, part.runs.end(), isScript);
     const auto end = std::find_if_not(begin, part.runs.end(), isScript);
@@ -125,7 +143,7 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
   Part part;
   std::vector<zqTextRun*> near = page.Near(around);
   std::erase_if(near, [&](const zqTextRun* run) {
-    const zqRect& r = page.PlaceOf(*run);
+    const zqRect r = page.PlaceOf(*run);
     const int32_t slack = EmOf(*run) / 4;
     const bool reachesOver = 3 * gapTo(r) < -r.Height();  // more than a tall sign does
     return r.left < bar.left - slack || r.right > bar.right + slack || reachesOver;
@@ -133,13 +151,13 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
   std::ranges::stable_sort(near, {}, [&](const zqTextRun* run) { return gapTo(page.PlaceOf(*run)); });
   int32_t letters = 0;  // their size
   for (zqTextRun* run : near) {
-    const zqRect& r = page.PlaceOf(*run);
+    const zqRect r = page.PlaceOf(*run);
     // A sign is drawn as large as its formula needs it.
     const int32_t em = part.em > 0 && !HasLetters(run) ? part.em : std::max(part.em, EmOf(*run));
     // A lowered letter stands farther from the bar, but beside others, and so does the upper limit of a sum.
     const int64_t beside = part.runs.empty() ? 0 : zqYProjOverlap(r, part.rect);
     if (100 * gapTo(r) > int64_t{kFarthest} * em &&
-        (IsSmaller(EmOf(*run), letters) ? 4 : 2) * beside < std::max(r.Height(), 1))
+        (zqIsScriptSize(EmOf(*run), letters) ? 4 : 2) * beside < std::max(r.Height(), 1))
       continue;
     part.em = em;
     if (HasLetters(run)) letters = std::max(letters, EmOf(*run));
@@ -154,7 +172,6 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
 /// The run that stands beside the bar, as the sign before a fraction does: at half its height.
 zqTextRun* Beside(const PageRuns& page, const zqRect& bar, const Part& upper, const Part& lower,
                   bool before) {
-  constexpr int32_t kReach = 150;                        // percent of an em
   constexpr int32_t kLeastHeight = 8, kMostHeight = 45;  // percent of an em, from the baseline up
   const int32_t em = std::max(upper.em, lower.em), middle = bar.Center().y;
   zqRect around = bar;
@@ -184,7 +201,7 @@ bool IsFraction(const PageRuns& page, const zqRect& bar, const Part& upper, cons
   if (std::ranges::none_of(upper.runs, HasLetters) || std::ranges::none_of(lower.runs, HasLetters))
     return false;
   const auto isStruck = [&](const zqTextRun* run) {
-    const zqRect& r = run->m_visRect;
+    const zqRect r = page.PlaceOf(*run);
     return r.left <= bar.Center().x && bar.Center().x <= r.right &&
            4 * (int64_t{bar.top} - r.top) > r.Height() && 4 * (int64_t{r.bottom} - bar.bottom) > r.Height();
   };
@@ -201,6 +218,29 @@ bool IsFraction(const PageRuns& page, const zqRect& bar, const Part& upper, cons
   };
   return isCentred(upper) && isCentred(lower) &&
          100 * int64_t{std::max(upper.rect.Width(), lower.rect.Width())} >= kLeastFilled * bar.Width();
+}
+
+/// The pieces of tall brackets that a fraction stands between, from the top.
+std::vector<zqTextRun*> BracketsAt(const PageRuns& page, const zqRect& bar, const zqRect& fraction,
+                                   int32_t em) {
+  const auto isPiece = [](wchar_t c) { return c >= L'\u239B' && c <= L'\u23AD'; };
+  std::vector<zqTextRun*> pieces = page.Near(Inflated(fraction, em / 2, 0));
+  zqRect whole;
+  std::erase_if(pieces,
+                [&](const zqTextRun* run) { return std::ranges::none_of(View(run->m_unicode), isPiece); });
+  for (const zqTextRun* run : pieces) whole.Enclose(run->m_visRect);
+  // Those of the next line may reach up to the fraction. Fonts do not tell how far they hang down.
+  const int32_t middle = bar.Center().y;
+  if (pieces.empty() || whole.top > middle || whole.bottom + em < middle) return {};
+  std::ranges::stable_sort(pieces, {}, [](const zqTextRun* run) { return run->m_visRect.top; });
+  return pieces;
+}
+
+/// Whether two bars stand at one height and close to each other, as in a product of fractions.
+bool AreSideBySide(const zqRect& bar, const zqRect& other, int32_t em) {
+  const int64_t gap = std::max(int64_t{other.left} - bar.right, int64_t{bar.left} - other.right);
+  return std::abs(int64_t{bar.Center().y} - other.Center().y) <= kTouching && gap > 0 &&
+         100 * gap <= int64_t{kReach} * em;
 }
 
 /// Takes runs into a line, and tidies up the lines that they come from.
@@ -264,16 +304,18 @@ std::vector<zqTextRun*> RunsOf(const Part& part) {
   return runs;
 }
 
-/// The letter that is read for the bar stands between the two parts.
-bool Join(const zqRect& bar, const Part& upper, const Part& lower, zqTextRun* before, zqTextRun* after,
+/// The letter that is read for the bar stands between the two parts, and what stands beside them belongs to
+/// the same line.
+bool Join(const zqRect& bar, const Part& upper, const Part& lower, const std::vector<zqTextRun*>& beside,
           zqTextRun* letter) {
-  Gatherer gather(*LineOf(before != nullptr ? *before : after != nullptr ? *after : *upper.runs.front()));
+  Gatherer gather(*LineOf(beside.empty() ? *upper.runs.front() : *beside.front()));
   zqRect whole = bar;
   whole.Enclose(upper.rect);
   whole.Enclose(lower.rect);
   const auto take = [&](zqTextRun* run) { return gather.Take(*run, &whole); };
   return std::ranges::all_of(RunsOf(upper), take) && (letter == nullptr || gather.Add(*letter, whole)) &&
-         std::ranges::all_of(RunsOf(lower), take) && (after == nullptr || gather.TakeLineOf(*after)) &&
+         std::ranges::all_of(RunsOf(lower), take) &&
+         std::ranges::all_of(beside, [&](zqTextRun* run) { return gather.TakeLineOf(*run); }) &&
          gather.Finish();
 }
 
@@ -293,92 +335,148 @@ bool HasLimits(const zqTextRun& run) {
   return std::ranges::any_of(View(run.m_unicode), isOne);
 }
 
-/// How large the letters are beside a run. Signs are drawn as large as a formula needs them: 0 when there are
-/// no others.
-int32_t LetterSize(zqTextRun& run) {
-  if (HasLetters(&run)) return EmOf(run);
-  int32_t em = 0;
-  for (zqTextRun* other : zqRunsOf(*LineOf(run)))
-    if (HasLetters(other) && !other->m_formula.IsValid()) em = std::max(em, EmOf(*other));
-  return em == 0 && HasLimits(run) ? EmOf(run) : em;
+/// Whether a letter stands beside such a sign and at half its height, above the lower limit of an integral
+/// and below the upper one.
+bool IsBesideMiddle(const zqTextRun& sign, const zqTextRun& letter) {
+  const zqRect &r = letter.m_visRect, &whole = sign.m_visRect;
+  return (r.left >= whole.right || r.right <= whole.left) &&
+         3 * std::abs(int64_t{r.Center().y} - whole.Center().y) <= whole.Height();
 }
 
-/// Whether words in the size of a line stand at its end, as those behind a large initial do.
-bool GoesOnBehind(const PageRuns& page, zqTextLine& line) {
-  const int32_t em = LargestEm(line);
-  const zqRect& rect = line.m_visRect;
-  const std::vector<zqTextRun*> near = page.Near(Inflated(rect, em, 0));
+/// How large the letters are beside a run. Signs are drawn as large as a formula needs them: 0 when there are
+/// no others. What a sum is of may stand in a line of its own.
+int32_t LetterSize(const PageRuns& page, zqTextRun& run) {
+  if (HasLetters(&run)) return EmOf(run);
+  const bool isSum = HasLimits(run);
+  int32_t em = 0;
+  for (zqTextRun* other : isSum ? page.Near(Inflated(run.m_visRect, EmOf(run), 0)) : zqRunsOf(*LineOf(run)))
+    if (HasLetters(other) && !other->m_formula.IsValid() && (!isSum || IsBesideMiddle(run, *other)))
+      em = std::max(em, EmOf(*other));
+  return em == 0 && isSum ? EmOf(run) : em;
+}
+
+bool AreOfOneSize(int64_t em, int64_t other) {
+  return !zqIsScriptSize(em, other) && !zqIsScriptSize(other, em);
+}
+
+bool AreOnOneBaseLine(zqTextRun& run, zqTextRun& other, int32_t em) {
+  return 10 * std::abs(int64_t{run.BaseLine(false)} - other.BaseLine(false)) <= em;
+}
+
+/// What may be an exponent, an index or a limit of something in another line.
+struct Script {
+  std::vector<zqTextRun*> runs;
+  zqTextRun* letter = nullptr;  ///< the first of the largest
+  zqRect rect;
+  int32_t em = 0;
+  std::wstring text;
+
+  /// All of a line, or only the small letters that it begins with: what follows was written on behind them.
+  Script(zqTextLine& line, bool whole) : runs(zqRunsOf(line)) {
+    const int32_t largest = LargestEm(line);
+    const auto isLarge = [=](const zqTextRun* run) {
+      return run->m_formula.IsValid() || !zqIsScriptSize(EmOf(*run), largest);
+    };
+    if (!whole) {
+      const auto end = std::ranges::find_if(runs, isLarge);
+      // Small capitals stand on the baseline.
+      const bool isInLine =
+          end == runs.begin() || end == runs.end() || AreOnOneBaseLine(**std::prev(end), **end, largest);
+      runs.erase(isInLine ? runs.begin() : end, runs.end());
+    }
+    for (zqTextRun* run : runs) {
+      rect.Enclose(run->m_visRect);
+      if (EmOf(*run) > em) letter = run;
+      em = std::max(em, EmOf(*run));
+      text += View(run->m_unicode);
+    }
+  }
+};
+
+/// Whether words in the size of some letters stand at their end, as those behind a large initial do.
+bool GoesOnBehind(const PageRuns& page, const Script& script) {
+  const int32_t em = script.em;
+  const std::vector<zqTextRun*> near = page.Near(Inflated(script.rect, em, 0));
   return std::ranges::any_of(near, [&](zqTextRun* run) {
-    const int64_t gap = int64_t{run->m_visRect.left} - rect.right;
-    return LineOf(*run) != &line && HasLongWord(View(run->m_unicode)) && 4 * gap > -em && gap < em &&
-           !IsSmaller(em, EmOf(*run)) && !IsSmaller(EmOf(*run), em) &&
-           10 * std::abs(static_cast<float>(run->BaseLine(false)) - line.BaseLine(false)) <=
-               static_cast<float>(em);
+    const int64_t gap = int64_t{run->m_visRect.left} - script.rect.right;
+    return LineOf(*run) != LineOf(*script.letter) && HasLongWord(View(run->m_unicode)) && 4 * gap > -em &&
+           gap < em && AreOfOneSize(em, EmOf(*run)) && AreOnOneBaseLine(*run, *script.letter, em);
   });
 }
 
-/// What a few small letters stand at, as an exponent, an index or a limit. Null when they are a line of their
-/// own, or a word.
-zqTextRun* HostOf(const PageRuns& page, zqTextLine& line) {
+/// What a few small letters stand at, as an exponent, an index or a limit, or behind the first of them. Null
+/// when they are a line of their own, or a word.
+zqTextRun* HostOf(const PageRuns& page, const Script& script) {
   constexpr int32_t kWidest = 8;  // times their size
-  const int32_t em = LargestEm(line);
-  const zqRect& rect = line.m_visRect;
-  if (em == 0 || rect.Width() > int64_t{kWidest} * em || HasLongWord(View(WideTextOf(line))) ||
-      GoesOnBehind(page, line))
+  const int32_t em = script.em;
+  const zqRect& rect = script.rect;
+  if (em == 0 || rect.Width() > int64_t{kWidest} * em || HasLongWord(script.text) ||
+      GoesOnBehind(page, script))
     return nullptr;
-  zqTextRun* nearest = nullptr;
+  zqTextLine* const line = LineOf(*script.letter);
+  zqTextRun *nearest = nullptr, *before = nullptr;
   int64_t least = INT64_MAX;
   for (zqTextRun* run : page.Near(Inflated(rect, em, 2 * em))) {
-    if (LineOf(*run) == &line) continue;
-    const int32_t size = LetterSize(*run);
-    if (!IsSmaller(em, size)) continue;
+    if (LineOf(*run) == line) continue;
     const zqRect& r = run->m_visRect;
     const int64_t behind = int64_t{rect.left} - r.right;
     const int64_t above = int64_t{r.top} - rect.bottom, below = int64_t{rect.top} - r.bottom;
     const int64_t apart = std::max({above, below, int64_t{0}});
+    const int32_t size = LetterSize(page, *run);
+    if (AreOfOneSize(em, size) && zqIsScriptSize(size, LargestEm(*LineOf(*run))) &&
+        AreOnOneBaseLine(*run, *script.letter, em) && 4 * behind > -em && 2 * behind < em &&
+        !page.HasBetween(r, rect))
+      before = run;
+    if (!zqIsScriptSize(em, size)) continue;
     const bool isScript = 4 * behind > -size && 4 * behind < em && 4 * apart < em;
     const bool isLimit =
         HasLimits(*run) && apart < EmOf(*run) && std::abs(int64_t{rect.Center().x} - r.Center().x) < size;
-    const int64_t distance = std::max(behind, int64_t{0}) + apart;
+    // What stands wholly below a letter is rather the limit of the sum beside it.
+    const int64_t distance = std::max(behind, int64_t{0}) + apart + (apart > 0 && !isLimit ? 2 * em : 0);
     if ((!isScript && !isLimit) || distance >= least) continue;
     nearest = run;
     least = distance;
   }
-  return nearest;
+  return nearest != nullptr ? nearest : before;
 }
 
-/// Puts an exponent, an index or a limit behind what it stands at, and behind the others that stand there.
-bool JoinScript(zqTextLine& script, zqTextRun& host) {
+/// Puts an exponent, an index or a limit behind what it stands at. An index comes before an exponent, and the
+/// limit that a sum begins with before the other.
+bool JoinScript(const PageRuns& page, const Script& script, zqTextRun& host) {
   zqTextLine& line = *LineOf(host);
-  const std::vector<zqTextRun*> runs = zqRunsOf(script);
   Gatherer gather(line);
   if (host.m_formula.IsValid()) {
     zqTextRun* last = &host;
     const auto take = [&](zqTextRun* run) { return gather.TakeBehind(*std::exchange(last, run), *run); };
-    return std::ranges::all_of(runs, take) && gather.Finish();
+    return std::ranges::all_of(script.runs, take) && gather.Finish();
   }
-  const bool isBehind = script.m_visRect.left >= host.m_visRect.Center().x;
-  zqRect place = isBehind ? script.m_visRect : host.PlaceInLine();
-  std::vector<zqTextRun*> others;
+  const bool isBehind = script.rect.left >= host.m_visRect.Center().x;
+  zqRect place = isBehind ? script.rect : host.PlaceInLine(), other;
+  std::vector<zqTextRun*> runs;  // that stand there
   for (zqTextRun* run : zqRunsOf(line)) {
-    if (!isBehind || run == &host || !IsSmaller(EmOf(*run), LetterSize(host)) ||
-        run->m_visRect.left > place.right || run->PlaceInLine().right < place.left)
-      continue;
-    place.Enclose(run->PlaceInLine());
-    others.push_back(run);
+    const bool standsThere = isBehind ? zqIsScriptSize(EmOf(*run), LetterSize(page, host)) &&
+                                            !AreOnOneBaseLine(*run, host, LetterSize(page, host)) &&
+                                            run->m_visRect.left <= place.right &&
+                                            run->PlaceInLine().right >= place.left
+                                      : run->m_formula == place;
+    if (!standsThere || run == &host) continue;
+    if (isBehind) place.Enclose(run->PlaceInLine());
+    other.Enclose(run->m_visRect);
+    runs.push_back(run);
   }
-  for (zqTextRun* run : others) run->m_formula = place;
+  const bool isLower = !runs.empty() && script.rect.Center().y > other.Center().y;
+  runs.insert(isLower ? runs.begin() : runs.end(), script.runs.begin(), script.runs.end());
   return std::ranges::all_of(runs, [&](zqTextRun* run) { return gather.Take(*run, &place); }) &&
          gather.Finish();
 }
 
-/// The upright lines of a page, those in the smallest type first.
+/// The upright lines of a page, those in the smallest type first, and of one size from left to right.
 std::vector<zqTextLine*> LinesBySize(zqCSO& page) {
-  std::vector<std::pair<int32_t, zqTextLine*>> sized;
+  std::vector<std::pair<std::pair<int32_t, int32_t>, zqTextLine*>> sized;
   for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
     zqTextLine* const line = IsUpright(*run) ? LineOf(*run) : nullptr;
     if (line != nullptr && (sized.empty() || sized.back().second != line))
-      sized.emplace_back(LargestEm(*line), line);
+      sized.push_back({{LargestEm(*line), line->m_visRect.left}, line});
   }
   std::ranges::stable_sort(sized, {}, [](const auto& entry) { return entry.first; });
   std::vector<zqTextLine*> lines;
@@ -386,12 +484,19 @@ std::vector<zqTextLine*> LinesBySize(zqCSO& page) {
   return lines;
 }
 
+/// The size of a line's letters, or of those beside its sum.
+int32_t LineSize(const PageRuns& page, zqTextLine& line) {
+  const std::vector<zqTextRun*> runs = zqRunsOf(line);
+  const auto sum = std::ranges::find_if(runs, [](const zqTextRun* run) { return HasLimits(*run); });
+  return sum != runs.end() ? LetterSize(page, **sum) : LargestEm(line);
+}
+
 /// What stands on the baseline where a line ends, or where it begins; null when all is part of formulas.
-zqTextRun* LetterAt(zqTextLine& line, bool end) {
+zqTextRun* LetterAt(const PageRuns& page, zqTextLine& line, bool end) {
   std::vector<zqTextRun*> runs = zqRunsOf(line);
-  const int32_t em = LargestEm(line);
-  std::erase_if(runs,
-                [=](const zqTextRun* run) { return run->m_formula.IsValid() || IsSmaller(EmOf(*run), em); });
+  const int32_t em = LineSize(page, line);
+  std::erase_if(
+      runs, [=](const zqTextRun* run) { return run->m_formula.IsValid() || zqIsScriptSize(EmOf(*run), em); });
   const auto left = [](const zqTextRun* run) { return run->m_visRect.left; };
   if (runs.empty()) return nullptr;
   return end ? *std::ranges::max_element(runs, {}, left) : *std::ranges::min_element(runs, {}, left);
@@ -432,26 +537,38 @@ bool IsAccentIn(zqTextLine& line, zqTextRun& sign) {
   });
 }
 
+/// Whether two runs stand on one baseline, or beside each other at a sum, which may hang from its own.
+bool AreInOneRow(zqTextRun& run, zqTextRun& other, int32_t em) {
+  return AreOnOneBaseLine(run, other, em) || (HasLimits(run) && IsBesideMiddle(run, other)) ||
+         (HasLimits(other) && IsBesideMiddle(other, run));
+}
+
 /// Whether one line goes on in the other, with a formula between them, or both are pieces of one.
-bool AreHalves(zqTextLine& a, zqTextLine& b) {
+bool AreHalves(const PageRuns& page, zqTextLine& a, zqTextLine& b) {
   const bool inOrder = a.m_visRect.left < b.m_visRect.left;
   zqTextLine &first = inOrder ? a : b, &second = inOrder ? b : a;
-  zqTextRun *const last = LetterAt(first, true), *const next = LetterAt(second, false);
-  const int32_t em = LargestEm(a), other = LargestEm(b);
-  if (last == nullptr || next == nullptr || IsSmaller(other, em) || IsSmaller(em, other)) return false;
+  zqTextRun *const last = LetterAt(page, first, true), *const next = LetterAt(page, second, false);
+  const int32_t em = LineSize(page, a);
+  if (last == nullptr || next == nullptr || !AreOfOneSize(em, LineSize(page, b))) return false;
   if (IsAccentIn(first, *next)) return true;
-  const bool waits = EndsWithRelation(*last);
+  const bool hasParts = HasParts(a) || HasParts(b), waits = EndsWithRelation(*last);
+  const bool isRelated = waits || (hasParts && (View(last->m_unicode).find(L'=') != std::wstring_view::npos ||
+                                                View(next->m_unicode).find(L'=') != std::wstring_view::npos));
   const int64_t gap = int64_t{second.m_visRect.left} - first.m_visRect.right;
-  return (waits || HasParts(a) || HasParts(b) || (HasFormula(a) && HasFormula(b))) &&
-         (waits ? 1 : 2) * std::abs(gap) <= em &&
-         10 * std::abs(int64_t{last->BaseLine(false)} - next->BaseLine(false)) <= em;
+  return (waits || hasParts || (HasFormula(a) && HasFormula(b))) &&
+         (isRelated ? 1 : 2) * std::abs(gap) <= em && AreInOneRow(*last, *next, em);
 }
 
 /// An exponent may have one of its own, so the smallest come first.
 bool JoinScripts(zqCSO& page, const PageRuns& runs) {
   for (zqTextLine* line : LinesBySize(page)) {
-    zqTextRun* const host = HostOf(runs, *line);
-    if (host != nullptr && !JoinScript(*line, *host)) return false;
+    for (const bool whole : {true, false}) {
+      const Script script(*line, whole);
+      zqTextRun* const host = HostOf(runs, script);
+      if (host == nullptr) continue;
+      if (!JoinScript(runs, script, *host)) return false;
+      break;
+    }
   }
   return true;
 }
@@ -462,14 +579,14 @@ std::vector<zqTextLine*> FormulasOf(zqCSO& page) {
   return lines;
 }
 
-bool JoinHalves(zqCSO& page) {
+bool JoinHalves(zqCSO& page, const PageRuns& runs) {
   std::vector<zqTextLine*> lines = LinesBySize(page), formulas = FormulasOf(page);
   while (!formulas.empty()) {
     zqTextLine& line = *formulas.back();
     const int32_t em = LargestEm(line);
     const auto half = std::ranges::find_if(lines, [&](zqTextLine* other) {
       return other != &line && RectsOverlap(Inflated(line.m_visRect, em, 0), other->m_visRect) &&
-             AreHalves(line, *other);
+             AreHalves(runs, line, *other);
     });
     if (half == lines.end()) {
       formulas.pop_back();
@@ -528,17 +645,24 @@ bool zqFindFormulas::Process(zqCSO* page) {
   std::erase_if(bars, [&](const zqRect& bar) { return runs.IsPartOfSign(bar); });
   std::vector<zqCSO*> drawings;
   if (RecognitionMode() == zqModeTag) drawings = zqCollect(*page, zqAnyPath, zqTypeArtifact | zqTypeFigure);
-  for (const zqRect& bar : bars) {
-    const Part upper = PartOf(runs, bar, true), lower = PartOf(runs, bar, false);
-    if (!IsFraction(runs, bar, upper, lower, sides)) continue;
-    zqTextRun *const before = Beside(runs, bar, upper, lower, true), *const after = Beside(runs, bar, upper,
-                                                                                           lower, false);
+  std::vector<std::pair<zqRect, zqTextRun*>> fractions;  // their bars, and one run of each
+  const auto join = [&](const zqRect& bar, const Part& upper, const Part& lower) {
+    std::vector<zqTextRun*> beside;
+    for (const bool before : {true, false})
+      if (zqTextRun* const run = Beside(runs, bar, upper, lower, before); run != nullptr)
+        beside.push_back(run);
+    for (const auto& [other, run] : fractions)
+      if (AreSideBySide(bar, other, std::max(upper.em, lower.em))) beside.push_back(run);
     // Alone on its line, a bar may as well be the rule below a title, or that between what is known and what
     // follows from it.
     const auto isFormula = [](const zqTextRun* run) {
       return View(run->m_unicode).find(kMathematical) != std::wstring_view::npos;
     };
-    if (before == nullptr && after == nullptr && std::ranges::none_of(upper.runs, isFormula)) continue;
+    if (beside.empty() && std::ranges::none_of(upper.runs, isFormula)) return true;
+    zqRect whole = upper.rect;
+    whole.Enclose(lower.rect);
+    const std::vector<zqTextRun*> brackets = BracketsAt(runs, bar, whole, upper.em);
+    beside.insert(beside.begin(), brackets.begin(), brackets.end());
     const auto drawing = std::ranges::find_if(drawings, [&](const zqCSO* object) {
       return Inflated(bar, kTouching).Contains(object->m_visRect, 100);
     });
@@ -548,9 +672,24 @@ bool zqFindFormulas::Process(zqCSO* page) {
       if (letter == nullptr) return SetError(zqStatusNoMemory);
       drawings.erase(drawing);
     }
-    if (!Join(bar, upper, lower, before, after, letter)) return false;
+    fractions.emplace_back(bar, upper.runs.front());
+    return Join(bar, upper, lower, beside, letter);
+  };
+  // One that stands alone is known by another beside it, which may come later.
+  std::vector<zqRect> waiting = bars;
+  for (size_t known = SIZE_MAX; known != fractions.size();) {
+    known = fractions.size();
+    std::vector<zqRect> alone;
+    for (const zqRect& bar : waiting) {
+      const Part upper = PartOf(runs, bar, true), lower = PartOf(runs, bar, false);
+      if (!IsFraction(runs, bar, upper, lower, sides)) continue;
+      const size_t before = fractions.size();
+      if (!join(bar, upper, lower)) return false;
+      if (fractions.size() == before) alone.push_back(bar);
+    }
+    waiting = std::move(alone);
   }
-  if (!JoinScripts(*page, runs) || !JoinHalves(*page)) return false;
+  if (!JoinScripts(*page, runs) || !JoinHalves(*page, runs)) return false;
   if (drawings.empty() || sides.empty()) return true;
   // What is drawn round a part of a formula is no drawing with labels.
   std::vector<zqRect> boxes;

@@ -4,10 +4,11 @@
 /// "Find Formulas" puts what a formula has over and under its line into that line, where it is to be read.
 ///
 /// The two parts of a fraction, the upper one first: "a 3/4 cup". It is known by its bar: a rule as long as
-/// the text that is centred over it and under it, at half the height of the letters beside it. The bar itself
-/// is read between the two, as "/".
+/// the text that is centred over it and under it, at half the height of the letters beside it, or by another
+/// fraction there. The bar itself is read between the two, as "/".
 ///
-/// A few small letters: an exponent or an index behind what it belongs to, a limit over or under its sum.
+/// A few small letters: an index and an exponent behind what they belong to, in this order, and the limits of
+/// a sum, from the lower one on.
 /// What follows behind such signs goes on in the same line, and so do the pieces of a formula whose accents
 /// or relations part it.
 ///

@@ -15,6 +15,9 @@ class zqTextRun;
 /// taken away.
 inline constexpr uint32_t zqRunOnEveryPage = zqRunOnPartlyLoaded | zqRunOnUserProperties | zqRunOnDifficult;
 
+/// Whether that is the size of an exponent of such letters, or of an index.
+inline bool zqIsScriptSize(int64_t em, int64_t letters) { return 100 * em <= 85 * letters; }
+
 /// Sorts a line's kids by where they start along it; kids that start together keep their order. False when
 /// one cannot be moved.
 bool zqSortAlongLine(zqTextLine& line);

@@ -8,6 +8,7 @@
 
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
@@ -62,6 +63,14 @@ bool IsSmallSignWithin(zqTextRun& before, const zqTextRun& sign, zqTextRun& afte
          edges.Start(own) >= edges.End(word) - kRounding &&
          edges.End(own) <= edges.Start(after.m_visRect) + kRounding &&
          edges.After(own) > edges.Before(word) - height / 4 && edges.Before(own) < edges.After(word);
+}
+
+/// Whether a run is smaller than a letter and stands right behind it, as an exponent or an index does.
+bool IsScriptOf(const zqTextRun& letter, const zqTextRun& run) {
+  const zqRect &r = run.m_visRect, &before = letter.m_visRect;
+  const int32_t em = EmOf(run);
+  return zqIsScriptSize(em, EmOf(letter)) && 4 * std::abs(int64_t{r.left} - before.right) <= em &&
+         r.top < before.bottom + em / 4 && r.bottom > before.top - em / 4;
 }
 
 /// How many full stops, or signs of three, a run has that says nothing else. A middle dot may be a value.
@@ -202,8 +211,8 @@ bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
 }
 
 bool zqTextlineFinderKS::GetTestWritingMode(zqTextRun& run, zqWritingMode& mode) {
-  // A sum between its limits is no column of text, and neither is a prime above an index.
-  const auto isOperator = [](wchar_t c) { return c == L'\u2032' || (c >= L'\u2200' && c <= L'\u22FF'); };
+  // A sum between its limits is no column of text.
+  const auto isOperator = [](wchar_t c) { return c >= L'\u2200' && c <= L'\u22FF'; };
   if (run.m_unicode.length() > 1 || std::ranges::any_of(View(run.m_unicode), isOperator)) return false;
   switch (mode) {
     case zqWriteLrTb:
@@ -228,10 +237,14 @@ bool zqTextlineFinderKS::CheckWritingModes(zqCSO* page) {
     bool turns;
   };
   std::vector<Candidate> candidates;
+  const zqTextRun* letter = nullptr;
   for (LooseRuns runs(*page, RecognitionMode()); zqTextRun* run = runs.Next();) {
     for (const uint16_t mark : {kJoinsTurned, kJoinsAsIs, kTurned}) run->SetTempBool(false, mark);
     Candidate& added = candidates.emplace_back(Candidate{run, run->WritingMode(), run->WritingMode(), false});
-    added.turns = GetTestWritingMode(*run, added.test);
+    // An exponent above an index is no column of text either.
+    const bool isScript = letter != nullptr && IsScriptOf(*letter, *run);
+    if (!isScript) letter = run;
+    added.turns = !isScript && GetTestWritingMode(*run, added.test);
   }
 
   std::unordered_map<uint32_t, Tally> tallies;
