@@ -17,10 +17,10 @@ from small_text import structure
 GRADIENT = "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 612 0]/Function<</FunctionType 2/Domain[0 1]/C0[0]/C1[1]/N 1>>>>>>"
 
 
-def document(content, form="", scale=1, group=""):
+def document(content, form="", scale=1, group="", more=()):
     """A letter page, or a multiple of one, that knows the font /F, one in which only O takes room as /Z, the image /I,
     one that shines through as /W, one of which only the right quarter is seen as /H, a state /U in which nothing is
-    seen, and the form /X, whose content may paint the gradient /S."""
+    seen, and the form /X, whose content may paint the gradient /S. More pages may follow."""
     content = f"{scale} 0 0 {scale} 0 0 cm\n{content}"
     fonts = "/Font<</F 5 0 R/Z 11 0 R>>"
     objects = ["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -36,6 +36,10 @@ def document(content, form="", scale=1, group=""):
                "<</Subtype/Image/Width 4/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/Filter/ASCIIHexDecode/Length 9>>"
                "stream\n000000FF>\nendstream",
                f"<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 79/LastChar 127/Widths[800 {'0 ' * 48}]>>"]
+    for words in more:
+        objects[1] = objects[1].replace("]/Count 1", f" {len(objects) + 1} 0 R]/Count 1")
+        objects += [objects[2].replace("/Contents 4", f"/Contents {len(objects) + 2}"), f"<</Length {len(words)}>>stream\n{words}\nendstream"]
+    objects[1] = objects[1].replace("/Count 1", f"/Count {1 + len(more)}")
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
@@ -266,6 +270,10 @@ PAGES = {
                                        text(400, "l") + text(400, "ine", 77.4)), "21", 0),
     "group_of_text": (document("/X Do\n", lines(84, 40), group=KNOCKOUT), "F", 0),
     "group_of_text_under_a_line": (document("/X Do\n" + lines(700, 1), lines(84, 40), group=KNOCKOUT), "F 1", 0),
+    # It is heard on the first page, also where others have tints on it.
+    "letterhead": (document("/X Do\n" + lines(300, 10), text(740, "line") + "72 20 40 20 re f\n", group=KNOCKOUT, more=(
+        "/X Do\n" + lines(300, 10), "/X Do\n" + lines(300, 8) + "".join(
+            f"0.9 g {x} 200 200 60 re f 0 g\n" + text(560, "line", x + 9) for x in (72, 280)))), "F 30", 0),
     "form_of_a_border": (document("/X Do\n" + lines(84, 30), BORDER), "30", 1),
 }
 
@@ -309,8 +317,8 @@ def main():
             reports = re.findall(r"Report: (.*?\.htm)", run.stdout + run.stderr)  # none when there is nothing to say
             report = "".join(pathlib.Path(page).read_text() for page in reports)
             found = reading(structure(tagged)), drawings(tagged), report.count("Figure missing AltText")
-            # A box tells that it is empty, a formula what it says.
-            nameless = 0 if name in ("check_boxes_in_two_places", "form_of_a_formula") else expected.count("F")
+            # A box tells that it is empty, a formula what it says. The report of a page does not know the others.
+            nameless = {"check_boxes_in_two_places": 0, "form_of_a_formula": 0, "letterhead": 3}.get(name, expected.count("F"))
             good = found == (expected, (decoration, 0), nameless)
             print(name, "" if good else f"is read as {found}, not as {expected} with {decoration} decorations")
             failed |= not good

@@ -214,7 +214,7 @@ void GetPlace(const zqContainer& object, zqDgmData& record) {
 std::vector<size_t> LooksIn(zqCSO& figure) {
   std::vector<size_t> looks;
   const zqCSO* const page = figure.GetMy(zqTypePage);
-  bool isDrawn = false;
+  bool isDrawn = false, hasGround = false;
   const auto add = [&looks](std::initializer_list<int64_t> parts) {
     size_t look = 1;
     for (const int64_t part : parts) look = look * 31 + static_cast<uint32_t>(part);
@@ -238,6 +238,9 @@ std::vector<size_t> LooksIn(zqCSO& figure) {
     // Some programs copy a logo for each page. What lies behind the whole page may hold words, though.
     const bool isGround =
         isForm && page != nullptr && 2 * leaf->m_visRect.Height() > page->m_visRect.Height();
+    // The boxes and rules of the text on it may have come to it, to be painted in their order.
+    if (hasGround && leaf->IsOfType(zqAnyRule | zqTypeRect)) continue;
+    hasGround |= isGround;
     const int32_t source = isGround  ? static_cast<const zqFormXObj*>(leaf)->m_source
                            : isImage ? static_cast<const zqImage*>(leaf)->m_source
                                      : 0;
