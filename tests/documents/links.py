@@ -235,6 +235,9 @@ def main():
             lines(200 - 50 * n, 10, f"{n}. Opening hours").replace("/F", "/B") + lines(188 - 50 * n, 8, *TEXT[:2]) for n in (1, 2, 3)))
         expect("amounts and small titles are no footnotes", page.tags.count("Note["), 0)
 
+        page = made(lines(700, 12, *TEXT) + lines(120, 8, "1. Boats of the town", "2. Piers of the town", "3. Locks of the town"))
+        expect("what nobody refers to is a list", (page.tags.count("Note["), page.tags.count("LI[")), (0, 3))
+
         page = made("BT /F 10 Tf 72 700 Td (The board has measured the depth of the basin since 1991) Tj /F 6 Tf 4 Ts (1) Tj 0 Ts ET\n" +
                     lines(660, 10, *TEXT) + "72 622 50 0.7 re f\n" + lines(600, 10, "1 Ask at the office for the key.", "2 Open the lock.") +
                     "BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 8 Tf 0 Ts ( The council meets twice a year.) Tj ET\n")

@@ -131,12 +131,6 @@ bool GoesOnWithNumber(zqTextLine& line) {
          line.BaselineShiftOf(*number) >= 0;
 }
 
-/// "2. Opening hours" in bold type, over text that is smaller than the rest of the page.
-bool IsBoldTitle(zqTextLine& line) {
-  zqFontData font;
-  return line.GetDominantFont(&font) && IsBoldName(View(font.name));
-}
-
 /// The size that most text above y has; of any size when there is none.
 float SizeOfTextAbove(zqCSO& page, int32_t y) {
   constexpr float kUnknown = 100;
@@ -229,14 +223,15 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
         continue;
       }
       if (numeric && contentsPage) continue;
-      // Few lines stand so low, and one may be a large page number. A number with a full stop may begin an
-      // item as well.
+      // A number with a full stop may begin an item as well, and only notes are referred to.
       const bool mayBeItem = *mark.LastChar() == L'.';
-      const float size = mayBeItem || textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
+      mark.StripTrailingCharacters(Text("."));
+      if (mayBeItem && !belowRule && !isReferredTo(mark)) continue;
+      // Few lines stand so low, and one may be a large page number.
+      const float size = textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
       if (!isSure && (!IsFootNoteNum(*line, size) || !IsTrueLine(*line, size))) continue;
       if (GoesOnWithNumber(*line)) continue;
-      mark.StripTrailingCharacters(Text("."));
-      if (IsEmpty(mark) || !HoldsWords(*paragraph) || (mayBeItem && IsBoldTitle(*line))) continue;
+      if (IsEmpty(mark) || !HoldsWords(*paragraph)) continue;
       if (SetFootnoteNdx(*line, number)) ++number;
       begun |= isLow;
       AddLink(NewLink(zqLinkFootnoteDef, mark, line->m_visRect));
