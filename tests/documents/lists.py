@@ -93,6 +93,12 @@ def small_numbers():
                                                   for i, text in enumerate(GEAR)) + "ET"])
 
 
+def groups():
+    """The second one is named between its item and that of the first."""
+    return document([line for i, name in enumerate(("First", "Second")) for line in (
+        (90, 700 - 72 * i, 10, f"{name} group:"), (90, 676 - 72 * i, 10, f"• {SENTENCE[:70]}"), (102, 664 - 72 * i, 10, SENTENCE[70:]))])
+
+
 def wide_numbers():
     """Behind the wide ones there is no room for a blank."""
     lines = []
@@ -301,6 +307,7 @@ CASES = {
     "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
     "sums": (sums(), f"L[{items([f'{i + 2}+={9 - i % 4}' for i in range(18)], [f'({i + 1})' for i in range(18)])}]"),
     "small numbers": (small_numbers(), f"L[{items([text.replace(' ', '') for text in GEAR], [f'({i + 10})' for i in range(6)])}]"),
+    "groups": (groups(), "andreadtheminutes]]]P[Secondgroup:]L["),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
     "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),
     "close numbers": (close_numbers(), f"L[{items(['Boatsofthetown', 'Apier', 'Thelocks'], ['99.', '100.', '101.'])}]"),

@@ -63,7 +63,8 @@ bool IsLastOfPage(const zqParagraphIndex& index, uint32_t slot) {
   return slot == 0 || index.CurrPGData(slot)->m_page != page;
 }
 
-/// Whether what stands between two items is the body of the first: little, near, and not further out.
+/// Whether what stands between two items is the body of the first: little, near, and not further out. A
+/// line such as "Second group:" introduces the next one, unless it stands with the text of the items.
 bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kLeastIndent = 10;
   const zqRect& first = before.record->AsRead();
@@ -71,9 +72,12 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
   for (uint32_t slot = doc.index.NextSlot(before.slot); slot != 0 && slot != item.slot;
        slot = doc.index.NextSlot(slot)) {
     const zqPGData& body = *doc.index.CurrPGData(slot);
+    const bool introducesNext = doc.index.NextSlot(slot) == item.slot &&
+                                View(Trimmed(body.m_text)).ends_with(':') &&
+                                body.AsRead().left < item.textStart - kLeastIndent;
     if ((body.AsRead().left != first.left && body.AsRead().left < first.left + kLeastIndent) ||
         ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
-        IsSetLarger(body, *item.record) ||
+        IsSetLarger(body, *item.record) || introducesNext ||
         (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font()) && !IsRemark(body, item) &&
          !IsExplanation(body, before)))
       return false;
