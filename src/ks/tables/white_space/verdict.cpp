@@ -43,6 +43,13 @@ std::vector<int32_t> PartsOfNumber(std::string_view text) {
   return parts;
 }
 
+/// What a text is known by in the references: "[Gar95]" or "[BP]".
+bool NamesReference(std::string_view text) {
+  text = TrimEnd(text, zqCharSpace);
+  return text.size() > 3 && text.front() == '[' && text.find(']') == text.size() - 1 &&
+         IsOfCharClass(text[1], zqCharUpper) && text.find(' ') == text.npos;
+}
+
 /// Finds the labels before the text of each row. Plain numbers are labels while they count on; in the first
 /// column of a table they may do so, too.
 class LabelReader {
@@ -50,7 +57,7 @@ class LabelReader {
   bool IsLabel(std::string_view text) {
     const zqTextKind kind = KindOf(text, true);
     if (kind == zqTextKind::kValue && GoesOnFromLast(text)) return plainNumbers = true;
-    return kind == zqTextKind::kLabel;
+    return kind == zqTextKind::kLabel || NamesReference(text);
   }
   bool plainNumbers = false;
 
