@@ -409,6 +409,18 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
     TextLine "rather common one." y1090..1130 x2600..4400 size=10 font=Serif)",
                              "Supper  Mix. It is the soup of Uncle Henry.  Corn is a sweet "
                              "and rather common one."},
+                        // Nor does a caption, which belongs to the picture in its column.
+                        Case{R"(
+    TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
+    TextLine "Heat the oil and add sweet " y1100..1160 x600..2400 size=10 font=Serif
+    TextLine "Fig. 1: Pan. " y1260..1330 x600..1100 size=14 font=Serif)",
+                             R"(
+    TextLine "Supper " y500..560 x600..4500)",
+                             R"(
+    TextLine "corn to it. " y1000..1060 x2600..4400 size=10 font=Serif
+    TextLine "Wash " y1400..1460 x2600..4500 size=10 font=Serif
+    TextLine "it." y1500..1560 x2600..4500 size=10 font=Serif)",
+                             "Supper  Mix. Heat the oil and add sweet Fig. 1: Pan.  corn to it. Wash it."},
                         // By chance white runs across two columns.
                         Case{R"(
     TextLine "One " y1000..1060 x600..2400

@@ -4,6 +4,7 @@
 #include <map>
 #include <span>
 
+#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/onedset.h"
 #include "foundation/word_count.h"
@@ -80,7 +81,8 @@ bool EndsWithNumber(zqTextLine& line, zqTextLine& next) {
   return StandsBelow(line, next) && std::ranges::none_of(View(WideTextOf(next)), IsLetter);
 }
 
-/// Notes what stands below a column whose last sentence goes on at the head of the next one.
+/// Notes what stands below a column whose last sentence goes on at the head of the next one. With a caption,
+/// which belongs to the picture in its column, nothing begins.
 void MarkCuts(std::span<Piece> pieces) {
   constexpr int kFewestWords = 5;  // of a sentence; others may be in a table
   std::vector<const Piece*> ends;
@@ -111,7 +113,8 @@ void MarkCuts(std::span<Piece> pieces) {
     const auto end =
         std::find_if(ends.rbegin(), ends.rend(), [&](const Piece* piece) { return goesOnAt(*piece, head); });
     const Piece* const next = end != ends.rend() ? NextBelow(pieces, **end) : nullptr;
-    if (next != nullptr && next->line != nullptr)
+    if (next != nullptr && next->line != nullptr &&
+        CaptionOf(View(WideTextOf(*next->line))) == zqCaptionOf::kNothing)
       pieces[static_cast<size_t>(next - pieces.data())].cuts = true;
   }
 }
