@@ -302,9 +302,12 @@ bool SentenceGoesOn(zqTextLine& line, zqTextLine& next) {
   if (!StandsBelow(line, next) || !(SentenceGoesOn(View(text), View(nextText)) || LeadsOn(line, next)) ||
       (IsEquation(text) && IsEquation(nextText)))
     return false;
-  const bool isBroken =
-      text.length() > 1 && IsOneOf(*text.LastChar(), kHyphens) && IsLetter(text[text.length() - 2]);
-  return isBroken || !EndsEarly(line, next);
+  return EndsInWord(View(text)) || !EndsEarly(line, next);
+}
+
+bool EndsInWord(std::wstring_view text) {
+  text = WithoutBlanks(text);
+  return text.size() > 1 && IsOneOf(text.back(), kHyphens) && IsLetter(text[text.size() - 2]);
 }
 
 bool GoesOnWithSmallLetter(zqTextLine& line, zqTextLine& next) {

@@ -13,6 +13,8 @@ bool SentenceGoesOn(std::wstring_view line, std::wstring_view next);
 bool GoesOnWithSmallLetter(std::wstring_view line, std::wstring_view next);
 /// The same of a line and the one right below it.
 bool GoesOnWithSmallLetter(zqTextLine& line, zqTextLine& next);
+/// Whether a text ends in the midst of a word, as its hyphen tells.
+bool EndsInWord(std::wstring_view text);
 /// Whether a quotation goes on from one text to the next, by its marks.
 bool QuotationGoesOn(std::wstring_view text, std::wstring_view next);
 /// Whether a remark in brackets does, which is closed in the next text.

@@ -142,21 +142,14 @@ bool IsOpen(const Piece& before, const zqPGData& b) {
          (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
 }
 
-/// Whether a text ends in the midst of a word. The rest of that may be in another font by name alone.
-bool EndsInWord(const zqPGData& text) {
-  const zqTmpStr<wchar_t> words = Trimmed(text.m_unicode.Get());
-  return words.length() > 1 && IsOneOf(*words.LastChar(), L"-\u00AD\u2010") &&
-         IsLetter(words[words.length() - 2]);
-}
-
 /// Whether a full line ends a page or column in the midst of a sentence, which goes on on the next one,
-/// however the two parts are set.
+/// however the two parts are set. The rest of a word may be in another font by name alone.
 bool IsCutSentence(const zqPGData& text, const zqPGData& rest) {
   const zqRect &place = text.AsRead(), &next = rest.AsRead();
   const bool isElsewhere = rest.m_page == text.m_page + 1 ||
                            (rest.m_page == text.m_page && next.left > place.right && next.top < place.top);
   return isElsewhere && text.m_lastLineFull &&
-         (text.m_font.fontIndex == rest.m_font.fontIndex || EndsInWord(text)) &&
+         (text.m_font.fontIndex == rest.m_font.fontIndex || EndsInWord(View(text.m_unicode.Get()))) &&
          std::abs(text.m_font.vSize - rest.m_font.vSize) < kSameSize &&
          (text.m_colour == 0 || rest.m_colour == 0 || text.m_colour == rest.m_colour) &&
          SurelyGoesOn(text, rest);

@@ -25,12 +25,9 @@ bool IsValue(const zqWSTText& text) { return KindOf(text.text, false) == zqTextK
 }  // namespace
 
 bool BreaksWord(const zqWSTText* line, const zqWSTText* next) {
-  constexpr std::wstring_view kHyphens = L"-\u00AD\u2010";
   if (!line || !next) return false;
-  const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*line->line));
-  const std::wstring_view text = View(words);
-  return text.size() > 2 && kHyphens.find(text.back()) != text.npos && IsLetter(text[text.size() - 2]) &&
-         GoesOnWithSmallLetter(text, View(WideTextOf(*next->line)));
+  const zqTmpStr<wchar_t> text = WideTextOf(*line->line);
+  return EndsInWord(View(text)) && GoesOnWithSmallLetter(View(text), View(WideTextOf(*next->line)));
 }
 
 namespace {

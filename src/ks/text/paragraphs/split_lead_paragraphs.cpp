@@ -122,10 +122,8 @@ bool AreApart(const std::vector<zqTextLine*>& lines, const std::vector<Reference
 }
 
 bool IsWordBroken(const zqTextLine& line, const zqTextLine& next) {
-  constexpr std::wstring_view kHyphens = L"-\u00AD\u2010";
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), rest = Trimmed(WideTextOf(next));
-  return text.length() > 1 && rest.length() > 0 && IsOneOf(*text.LastChar(), kHyphens) &&
-         IsLetter(text[text.length() - 2]) && IsSmallLetter(rest[0]);
+  const zqTmpStr<wchar_t> rest = Trimmed(WideTextOf(next));
+  return rest.length() > 0 && IsSmallLetter(rest[0]) && EndsInWord(View(WideTextOf(line)));
 }
 
 bool IsCentred(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
