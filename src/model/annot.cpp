@@ -20,7 +20,6 @@ zqAnnot& zqAnnot::operator=(const zqAnnot& other) {
   if (&other == this) return *this;
   m_objectNumber = other.m_objectNumber;
   m_fullName = other.m_fullName;
-  m_leadsTo = other.m_leadsTo;
   m_kind = other.m_kind;
   m_hidden = other.m_hidden;
   m_maxLength = other.m_maxLength;

@@ -1,7 +1,6 @@
 #pragma once
 #include <cstdint>
 #include <memory>
-#include <string>
 
 #include "model/container.h"
 #include "model/quad_points.h"
@@ -74,7 +73,6 @@ class zqAnnot : public zqCSO, public virtual zqModifiableData, public zqQuadPoin
   int32_t m_objectNumber = 0;
   int32_t m_maxLength = 0;  ///< of a text field: kMultiLine, or below 0 for so many cells of a comb
   zqTmpStr<char> m_fullName;
-  std::string m_leadsTo;     ///< of a link, as the file says it; empty where that depends on the page
   int32_t m_fieldGroup = 0;  ///< the same for all widgets of a field, 0 none
   zqTmpStr<char> m_exportValue;
   std::shared_ptr<ShortDesc> m_shortDesc;  ///< never null

@@ -83,29 +83,6 @@ std::vector<ObxObj> AppearancesOf(const std::vector<ObxObj>& chain) {
   return all;
 }
 
-/// An address, or a place in the document; not "the next page".
-std::string LeadsTo(ObxObj link) {
-  const auto known = [](ObxObj dict, HostAtom key) {
-    return hostIs(dict, kHostDict) ? HostDictGet(dict, key) : HostObjNewNull();
-  };
-  const ObxObj action = known(link, SL_Atoms::Action_K);
-  if (const std::optional<std::string_view> address = hostString(known(action, SL_Atoms::URI_K)))
-    return "address " + std::string(*address);
-  ObxObj place = known(link, SL_Atoms::Dest_K);
-  if (hostIs(place, kHostNull) && hostName(known(action, SL_Atoms::SubType_K)) == SL_Atoms::GoTo_K)
-    place = known(action, SL_Atoms::D_K);
-  if (const std::optional<std::string_view> name = hostString(place)) return "name " + std::string(*name);
-  if (hostName(place) != kHostNoAtom) return std::string("name ") + hostAtomText(hostName(place));
-  if (hostArrayLength(place) == 0) return {};
-  std::string where = "page " + std::to_string(HostObjGetID(HostArrayGet(place, 0)));
-  for (int32_t i = 1; i < hostArrayLength(place); ++i) {
-    const ObxObj part = HostArrayGet(place, i);
-    where += ' ' + (hostName(part) != kHostNoAtom ? std::string(hostAtomText(hostName(part)))
-                                                  : std::to_string(hostNumber(part).value_or(0)));
-  }
-  return where;
-}
-
 }  // namespace
 
 bool zqPDFData::GetAnnotData(zqCSO* object, ObxObj dict, VylCntType kind) {
@@ -158,7 +135,6 @@ bool zqPDFData::GetAnnotData(zqCSO* object, ObxObj dict, VylCntType kind) {
       break;
   }
   HostGuarded([&] { annot.m_objectNumber = HostObjGetID(HostAnnotGetObj(annotation)); });
-  if (kind == VylCntLink) HostGuarded([&] { annot.m_leadsTo = LeadsTo(dict); });
   if (kind == VylCntMarkup || kind == VylCntStrikeOut || kind == VylCntLink)
     return GetQuadPoints(annot, dict);
   return kind != VylCntWidget || GetWidgetData(annot, dict);

@@ -74,9 +74,9 @@ class Tagged:
         self.names = []  # what is said of them
         for number, page in enumerate(pages, 1):
             for annotation in map(get, get(get(page).get("/Annots", []))):
-                action = get(annotation.get("/A", {}))
-                if not {"/URI", "/D"} & set(action):
+                if "/A" not in annotation:
                     continue  # the author's own
+                action = get(annotation["/A"])
                 self.names.append(annotation.get("/Contents", "")[2:])
                 target = action["/URI"][2:] if "/URI" in action else pages.index(get(action["/D"])[0]) + 1
                 self.links.append((number, get(annotation["/Rect"]), target))
@@ -281,21 +281,18 @@ def main():
         expect("a link around two entries", re.findall(r"TOCI\[Link\[Object\[\]P\[Lbl\[(.)\]", page.tags), ["3"])
 
         # Nobody reads the address in a foot that all pages have, and the link that was made of it would lack an element.
-        # One that the author has linked must have its element. Where it always leads to the same place, one does for all pages, and its
-        # text is read there; what leads elsewhere from each is read on each.
+        # One that the author has linked must have its element, and so its text is read.
         foot = "BT /F 8 Tf 72 40 Td (Harbour office, www.harbour.example) Tj ET "
         body = [lines(700, 10, *(f"{word} {line}" for line in TEXT), "Ask at www.berths.example for more.") + foot
                 for word in ("Often", "Today", "Later", "Maybe")]
         page = made(*body)
         expect("an address in a running foot", (page.tags.count("www.harbour"), page.unmatched, [page.targets(n) for n in range(1, 5)]),
                (0, [], [["http://www.berths.example"]] * 4))
-        turn = "/A<</S/Named/N/NextPage>>"
-        for what, target, times in (("a linked running foot", "/Dest[9 0 R/Fit]", 1), ("an address that is linked there", "/A<</S/URI/URI(a:b)>>", 1),
-                                    ("a foot that turns the page", turn, 4)):
-            page = made(*body, links=f"<</Type/Annot/Subtype/Link/Rect[72 36 250 50]{target}>>")
-            expect(what, (page.tags.count("www.harbour"), page.tags.count("Link[Object[]"), page.unmatched), (times, 4 + times, []))
+        page = made(*body, links="<</Type/Annot/Subtype/Link/Rect[72 36 250 50]/Dest[9 0 R/Fit]>>")
+        expect("a linked running foot", (page.tags.count("www.harbour"), page.unmatched), (4, []))
         page = made(*(text + "BT /F 8 Tf 450 40 Td (Harbour map) Tj ET" for text in body),
-                    links=f"<</Type/Annot/Subtype/Link/Rect[127 36 250 50]{turn}>><</Type/Annot/Subtype/Link/Rect[450 36 500 50]{turn}>>")
+                    links="<</Type/Annot/Subtype/Link/Rect[127 36 250 50]/Dest[9 0 R/Fit]>>"
+                          "<</Type/Annot/Subtype/Link/Rect[450 36 500 50]/Dest[9 0 R/Fit]>>")
         expect("what is linked in a running foot",
                (page.tags.count("P[Link[Object[]www.harbour.example]Link[Object[]Harbourmap]]"), page.tags.count("Harbouroffice"), page.unmatched),
                (3, 1, []))
@@ -304,7 +301,7 @@ def main():
         page = made(lines(700, 10, *TEXT, "office. Whoever comes late in the evening finds that it and its") + foot,
                     lines(700, 10, "gate are closed until six.", *TEXT) + lines(400, 14, "Berths") + foot,
                     *(lines(700, 10, f"{word} of the berths are free.", *TEXT) + foot for word in ("Forty", "Most")),
-                    links=f"<</Type/Annot/Subtype/Link/Rect[72 36 250 50]{turn}>>")
+                    links="<</Type/Annot/Subtype/Link/Rect[72 36 250 50]/Dest[9 0 R/Fit]>>")
         expect("text around a linked foot", re.findall(r"itandits.*?www|harbour.example[]]+(?:Part|Sect).*?Forty", page.tags),
                ["itandits]Span[gatearecloseduntilsix.]]P[Link[Object[]Harbouroffice,www", "harbour.example]]Part[H1[Berths]P[Forty"])
 

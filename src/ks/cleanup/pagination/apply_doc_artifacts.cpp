@@ -13,7 +13,6 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
-#include "model/annot.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
 
@@ -43,26 +42,6 @@ void AddUnlinked(const zqCSO& text, std::vector<zqCSO*>& words) {
       AddUnlinked(*part, words);
     }
   }
-}
-
-/// The links of the running texts that are heard, by where they lead.
-using Links = std::map<std::string, zqCSO*>;
-
-/// What all pages link to at the same place is one link: it is heard where it stands first, and covers the
-/// words on the other pages, too.
-bool JoinLinks(const zqCSO& aside, bool isFirst, Links& links) {
-  for (zqCSO* object : zqCollectAll(aside, zqTypeAnnot)) {
-    const std::string& place = static_cast<const zqAnnot*>(object)->m_leadsTo;
-    if (place.empty() || !zqIsTagged(*object->Parent(), "Link")) continue;
-    const auto [first, isNew] = links.try_emplace(place, object->Parent());
-    if (!isNew && !isFirst && !first->second->Append(object)) return false;
-  }
-  return true;
-}
-
-void Silence(zqParagraph& words, zqParagraph& runningText, const zqRect& place, int32_t page) {
-  words.m_convertArtifact = std::make_unique<zqConvertArtifact>(zqConvertArtifact{
-      zqArtPagination, 0, place, runningText.Orientation(false), runningText.WritingMode(), page});
 }
 
 /// One level of an outline.
@@ -131,7 +110,6 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
   std::map<int32_t, zqCSO*> ends;  // of the pages
   std::vector<std::pair<int32_t, zqParagraph*>> asides;
   std::set<std::wstring> said;  // by these, but for their numbers
-  Links links;
   for (zqCSO* object : zqCollect(*document, zqTypeParagraph | zqAnyDiagram, zqTypeArtifact)) {
     const zqDgmData* const record = RecordOf(*object);
     if (record == nullptr) continue;
@@ -149,14 +127,8 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
                IsAside(static_cast<const zqPGData&>(*record))) {
       const auto& text = static_cast<const zqPGData&>(*record);
       const bool isFirst = said.insert(zqRunningWords(text).letters).second;
-      const bool leads = LeadsSomewhere(*paragraph);
-      m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
-      if (!JoinLinks(*paragraph, isFirst, links)) return false;
-      if (leads && !LeadsSomewhere(*paragraph)) {
-        Silence(*paragraph, *paragraph, EffectiveRect(text), page);
-        continue;
-      }
       if (!isFirst && !SilenceAroundLinks(*paragraph, text)) return false;
+      m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
       paragraph->m_isAside = true;
       asides.emplace_back(page, paragraph);
     } else if (paragraph == nullptr &&
@@ -201,7 +173,9 @@ bool zqCreateDocArtifacts::SilenceAroundLinks(zqParagraph& aside, const zqPGData
   zqParagraph* const made = zqPlace(std::make_unique<zqParagraph>("P", true), aside, &zqCSO::InsertAfter);
   if (made == nullptr || !std::ranges::all_of(words, [&](zqCSO* part) { return made->Append(part); }))
     return false;
-  Silence(*made, aside, EffectiveRect(record), record.m_page);
+  const zqRect rect = EffectiveRect(record);
+  made->m_convertArtifact = std::make_unique<zqConvertArtifact>(zqConvertArtifact{
+      zqArtPagination, 0, rect, aside.Orientation(false), aside.WritingMode(), record.m_page});
   return true;
 }
 
