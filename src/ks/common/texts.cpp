@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "foundation/letter_case.h"
-#include "foundation/word_count.h"
 #include "model/cso.h"
 
 zqTmpStr<char> NarrowTextOf(const zqCSO& object) {
@@ -57,16 +56,6 @@ bool HasLongWord(std::wstring_view text) {
   constexpr int kFewestLetters = 3;
   const auto isLetter = [](wchar_t c, bool wanted) { return IsLetter(c) == wanted; };
   return std::search_n(text.begin(), text.end(), kFewestLetters, true, isLetter) != text.end();
-}
-
-bool TellsAmount(std::wstring_view text) {
-  constexpr int kMostWords = 8;  // more are a sentence
-  text.remove_prefix(std::min(text.find_first_not_of(L" \u00A0"), text.size()));
-  const size_t word = text.find_first_not_of(L"0123456789/.,-\u2013\u2044\u00BC\u00BD\u00BE \u00A0");
-  if (word == 0 || word == text.npos || !IsLetter(text[word]) || !HasLongWord(text) ||
-      CountWords(text) > kMostWords)
-    return false;
-  return !IsOneOf(text[text.find_last_not_of(L" \u00A0", word - 1)], L".,-/\u2013");  // as a label ends
 }
 
 bool IsNameWithValue(std::wstring_view text) {

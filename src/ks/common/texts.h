@@ -35,9 +35,6 @@ bool IsEquation(const zqTmpStr<wchar_t>& text);
 /// Times, values and the parts of a formula have no word.
 bool HasLongWord(std::wstring_view text);
 
-/// "2 cups flour" or "1/2 tsp salt": what something needs is listed so.
-bool TellsAmount(std::wstring_view text);
-
 /// "Time: 7.30 pm". Such lines stand below each other; they are no running text, and head nothing.
 bool IsNameWithValue(std::wstring_view text);
 

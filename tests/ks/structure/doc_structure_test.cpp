@@ -1495,15 +1495,9 @@ TEST_F(DocStructure, TheEntriesOfAListInColumnsDoNotGoOnInEachOther) {
   Add("Salt", {}).m_lastLineOpen = true;
   top = 600;
   Add("Milk", {.left = 2700}).m_area = 2;
-  TurnTo(page + 2);
-  // Amounts tell entries also where a column has but one.
-  top = 600;
-  Add("2 eggs", {}).m_lastLineOpen = true;
-  top = 600;
-  Add("1 onion", {.left = 2700}).m_area = 2;
   EXPECT_EQ(Analyse(),
             "P:Eggs P:Salt P:Milk P:Sentence P:SaltMilk[ParagraphSpan ParagraphSpan] P:Never "
-            "P:SaltMilk[ParagraphSpan ParagraphSpan] P:2 P:1");
+            "P:SaltMilk[ParagraphSpan ParagraphSpan]");
 }
 
 TEST_F(DocStructure, ASentenceGoesOnBehindABox) {

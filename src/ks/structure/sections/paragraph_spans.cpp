@@ -200,8 +200,6 @@ bool IsEntry(const std::vector<Piece>& pieces, size_t at) {
            !EndsWithStop(View(line.m_unicode.Get())));
 }
 
-bool TellsAmount(const Piece& piece) { return ::TellsAmount(View(piece.record->m_unicode.Get())); }
-
 /// Whether there is a nearer text for a sentence or its rest: a formula or heading that leads right into the
 /// rest, or text set like the sentence in a column between the two, wherever that is told.
 bool IsNearerText(const std::vector<Piece>& pieces, size_t last, size_t next) {
@@ -351,9 +349,8 @@ int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
   std::vector<int32_t> joints(pieces.size());
   for (size_t i = 1; i < pieces.size(); ++i) {
     if (i % kParagraphsPerPing == 0 && !zqKS::Ping()) return zqStatusCancelled;
-    const bool areEntries = IsEntry(pieces, i - 1) || (TellsAmount(pieces[i - 1]) && TellsAmount(pieces[i]));
     const bool follows = Continues(pieces[i - 1], pieces[i]) && !IsBlockBeside(pieces, pieces[i - 1], i) &&
-                         (!areEntries || SurelyGoesOn(*pieces[i - 1].record, *pieces[i].record));
+                         (!IsEntry(pieces, i - 1) || SurelyGoesOn(*pieces[i - 1].record, *pieces[i].record));
     const size_t before = follows ? i - 1 : PieceBeforeBox(pieces, i);
     wholes[i] = before == i ? i : wholes[before];
     if (before == i) continue;

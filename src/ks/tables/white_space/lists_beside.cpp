@@ -97,7 +97,6 @@ struct Piece {
   std::string label;  ///< empty without one
   bool hasText;       ///< behind the label
   bool hasWords;      ///< in that text
-  bool tellsAmount = false;
 };
 using PieceRows = std::span<const std::vector<Piece>>;
 
@@ -114,7 +113,7 @@ std::string LabelOf(const zqWSTText& text) {
 std::vector<Piece> PiecesOf(const zqWSTLine& row, const std::vector<zqCSO*>& figures) {
   std::vector<Piece> pieces;
   for (const zqWSTText* text : InReadingOrder(row)) {
-    Piece piece{text->rect, LabelOf(*text), false, false, TellsAmount(View(WideTextOf(*text->line)))};
+    Piece piece{text->rect, LabelOf(*text), false, false};
     const std::string_view behind = TrimStart(text->text, zqCharSpace).substr(piece.label.size());
     piece.hasText = Trimmed(WideTextOf(*text->line)).length() > static_cast<int32_t>(piece.label.size());
     piece.hasWords = piece.hasText && KindOf(behind, false) == zqTextKind::kWords;
@@ -283,37 +282,6 @@ ListedRows ItemsFrom(PieceRows rows, size_t first) {
   return found;
 }
 
-/// Entries in columns, most of which tell an amount, as what a dish needs does. In a table only some columns
-/// do so. A row without any ends them, as the next title does.
-ListedRows AmountsFrom(PieceRows rows, size_t first) {
-  constexpr int32_t kSameEdge = 6;  // units
-  const std::vector<Piece>& top = rows[first];
-  if (top.size() < 2) return {};
-  const auto columnOf = [&](const Piece& piece) {
-    size_t column = 0;
-    while (column < top.size() && Apart(top[column].place.left, piece.place.left) > kSameEdge) ++column;
-    return column + 1 < top.size() && piece.place.right >= top[column + 1].place.left ? top.size() : column;
-  };
-  const auto isOutside = [&](const Piece& piece) { return columnOf(piece) == top.size(); };
-  ListedRows found{first, first, std::vector<SideList>(top.size())};
-  std::vector<size_t> entries(top.size()), amounts(top.size());
-  size_t all = 0, most = 0;
-  for (; found.end < rows.size(); ++found.end) {
-    const std::vector<Piece>& row = rows[found.end];
-    if (std::ranges::none_of(row, &Piece::tellsAmount) || std::ranges::any_of(row, isOutside)) break;
-    for (const Piece& piece : row) {
-      Grow(found.lists[columnOf(piece)].body, piece.place);
-      ++entries[columnOf(piece)];
-      amounts[columnOf(piece)] += piece.tellsAmount;
-      ++all;
-      most += piece.tellsAmount;
-    }
-  }
-  bool areLists = found.end > first + 1 && 3 * most > 2 * all;
-  for (size_t i = 0; i < top.size(); ++i) areLists &= amounts[i] > 0 && 3 * amounts[i] >= entries[i];
-  return areLists ? found : ListedRows();
-}
-
 /// Read row by row, two items would be one.
 std::vector<ListedRows> ListedRowsOf(const zqLineMatrix& matrix, const std::vector<zqCSO*>& figures) {
   std::vector<std::vector<Piece>> rows;
@@ -322,7 +290,6 @@ std::vector<ListedRows> ListedRowsOf(const zqLineMatrix& matrix, const std::vect
   for (size_t row = 0, done = 0; row < rows.size();) {
     ListedRows found = ListsFrom(rows, row, done);
     if (found.lists.empty()) found = ItemsFrom(rows, row);
-    if (found.lists.empty()) found = AmountsFrom(rows, row);
     if (found.lists.empty()) {
       ++row;
     } else {
@@ -370,13 +337,10 @@ void AddParts(const std::vector<SideList>& lists, bool areListed, std::vector<Pa
 std::vector<Part> PartsOf(zqLineMatrix& matrix, const std::vector<zqCSO*>& figures) {
   std::vector<Part> parts;
   size_t done = 0;
-  zqRect all;
-  for (const zqWSTLine& row : matrix) Grow(all, row.bounds);
-  // Where text has less room than before, its lines seem full.
   const auto addTextUpTo = [&](size_t end) {
     zqRect text;
     for (; done < end; ++done) Grow(text, matrix[done].bounds);
-    if (text.IsValid()) parts.push_back({RectOver(text.YProj(), all.XProj())});
+    if (text.IsValid()) parts.push_back({text});
   };
   for (const ListedRows& rows : ListedRowsOf(matrix, figures)) {
     addTextUpTo(rows.first);

@@ -148,9 +148,6 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
   std::vector<bool> begins(lines.size()), isFull(lines.size());
   int32_t finished = 0, numbered = 0, others = 0;
   bool wraps = false;  // and a full line need not be finished
-  // Below the first of what a dish needs, a line that leaves room in the column is an entry.
-  const bool isNeeded = TellsAmount(View(WideTextOf(*lines[0])));
-  const int32_t fullEnd = isNeeded ? paragraph.End(&flow) : paragraph.End();
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
     const bool mayGoOn = MayGoOn(line, next);
@@ -159,13 +156,11 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     isFull[i] = !EndsEarly(line, next, paragraph.End(&flow));
     wraps |= isFull[i] && mayGoOn;
     const bool isNumbered = (BeginsWithNumber(line) && BeginsWithNumber(next)) || BeginAlike(line, next);
-    const bool tellsAmount = isNeeded && TellsAmount(View(WideTextOf(line)));
-    numbered += isNumbered && (!isFull[i] || (tellsAmount && TellsAmount(View(WideTextOf(next)))));
+    numbered += isNumbered && !isFull[i];
     // Of a text as narrow as that the column has no room beside it.
     const bool isShort = 2 * (int64_t{paragraph.End(&line.m_visRect)} - paragraph.Start(&flow)) <
                          int64_t{paragraph.End(&flow)} - paragraph.Start(&flow);
-    ++(!mayGoOn && (isNumbered || tellsAmount || isShort || EndsEarly(line, next, fullEnd)) ? finished
-                                                                                            : others);
+    ++(!mayGoOn && (isNumbered || isShort || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
   if ((finished < kFewest && numbered == 0) || finished <= others) return {};
   for (size_t i = 1; i < lines.size(); ++i)
