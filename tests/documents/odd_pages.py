@@ -43,6 +43,10 @@ KNOWN = {
         "BT /F0 4 Tf 61.2 677.2 Td (Some small words follow it, and fill more of their line than the caption does.) Tj ET"),
     "dots of two fonts in a layer": (
         ["tag"], "/OC /Shown BDC BT /F0 10 Tf 72 700 Td (Name) Tj 60 0 Td (......................) Tj /F1 10 Tf (............) Tj ET EMC"),
+    "layer between strips and between boxes": (
+        ["tag"], "q 300 0 0 100 72 500 cm /Image Do Q /OC /Shown BDC BT 1 g /F0 40 Tf 76 485 Td (Over both) Tj ET EMC "
+        "q 300 0 0 100 72 400 cm /Image Do Q .8 g 72 200 300 99 re B /OC /Shown BDC BT 0 g /F0 9 Tf 76 210 Td (Seen in part) Tj ET EMC "
+        ".8 g 100 200 300 99 re B"),
     "table in a layer": (["pick-tables", "tag"], f"/OC /Shown BDC {LINE} 72 660 m 200 660 l S EMC"),
     "lines without text for the table picker": (["pick-tables", "tag"], "72 700 m 400 700 l S", LINE),
     "field in a running head": (["find-fields", "tag"], *["BT /F0 9 Tf 72 756 Td (Name:) Tj ET 110 754 m 300 754 l S"] * 6),

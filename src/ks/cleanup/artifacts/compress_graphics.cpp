@@ -22,13 +22,15 @@ bool CompressObjects(std::span<zqCSO* const> objects, zqCompressType kind) {
 }
 
 /// Makes a group of every long enough row of siblings in which each joins the one before. The test also gets
-/// the rectangle round the row so far.
+/// the rectangle round the row so far. What another layer paints between two siblings parts them: a group
+/// that lies under it and over it seems to hide it.
 template <class Joins>
 bool CompressRows(const std::vector<zqCSO*>& objects, zqCompressType kind, size_t least, Joins joins) {
   for (size_t begin = 0, end = 0; begin < objects.size(); begin = end) {
     zqRect row = objects[begin]->m_visRect;
     for (end = begin + 1; end < objects.size(); ++end) {
-      if (objects[end - 1]->Next() != objects[end] || !joins(*objects[end - 1], *objects[end], row)) break;
+      if (objects[end - 1]->Next(true) != objects[end] || !joins(*objects[end - 1], *objects[end], row))
+        break;
       row.Enclose(objects[end]->m_visRect);
     }
     if (end - begin >= least && !CompressObjects(std::span(objects).subspan(begin, end - begin), kind))

@@ -165,7 +165,8 @@ bool zqRemoveGraphics::GetImagesRect(zqObjBag_It<zqCSO>& objects, zqRect& rect, 
 
   uint32_t runSides = zqDirNone;
   for (zqCSO* next = objects.current(); next != nullptr; next = ++objects) {
-    if (next != last->Next() || next->m_type != last->m_type || !counts(next)) break;
+    // Not over an object of another layer: it would lie above the whole and below it.
+    if (next != last->Next(true) || next->m_type != last->m_type || !counts(next)) break;
     const uint32_t sides = Continues(rect, next->m_visRect);
     if (sides == zqDirNone || (runSides != zqDirNone && sides != runSides)) break;
     if (next->IsOfType(zqTypeImage) &&
