@@ -238,8 +238,10 @@ class Document:
         if way == 1:
             return f"{content}q 1 0 0 1 {self.random.choice([0, .3, 2, 40])} 0 cm\n{content}Q\n"
         if way == 2:
-            entries = self.usually("", "/Group<</S/Transparency>>", "/Matrix[0 1 -1 0 600 0]")
-            self.forms.append(self.add(stream(content, f"/Subtype/Form/BBox[-900 -900 9000 9000]/Resources 3 0 R{entries}")))
+            # Where a group is cut, the reader paints whole pixels; so its box reaches beyond the largest sheet.
+            box = "/BBox[-900 -900 9000 9000]"
+            entries = self.usually(box, "/BBox[-900 -900 20000 20000]/Group<</S/Transparency>>", f"{box}/Matrix[0 1 -1 0 600 0]")
+            self.forms.append(self.add(stream(content, f"/Subtype/Form/Resources 3 0 R{entries}")))
             return f"/X{self.forms[-1]} Do\n"
         if way == 3:
             return f"/OC /{self.usually('Shown', 'Hidden')} BDC\n{content}EMC\n"
