@@ -440,8 +440,15 @@ zqTextRun* HostOf(const PageRuns& page, const Script& script) {
   return nearest != nullptr ? nearest : before;
 }
 
+/// Whether what stands behind a run is a pair in a bracket, such as "n over k". It hangs on nothing.
+bool OpensBracket(const zqTextRun& run) {
+  const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
+  return text.length() > 0 && IsOneOf(text[text.length() - 1], L"([{\u239B");
+}
+
 /// Puts an exponent, an index or a limit behind what it stands at. An index comes before an exponent, and the
-/// limit that a sum begins with before the other.
+/// limit that a sum begins with before the other. A pair in a bracket and the lines of one limit are read
+/// from the top.
 bool JoinScript(const PageRuns& page, const Script& script, zqTextRun& host) {
   zqTextLine& line = *LineOf(host);
   Gatherer gather(line);
@@ -464,8 +471,19 @@ bool JoinScript(const PageRuns& page, const Script& script, zqTextRun& host) {
     other.Enclose(run->m_visRect);
     runs.push_back(run);
   }
-  const bool isLower = !runs.empty() && script.rect.Center().y > other.Center().y;
-  runs.insert(isLower ? runs.begin() : runs.end(), script.runs.begin(), script.runs.end());
+  const int32_t lower = runs.empty() ? 0 : script.rect.Center().y - other.Center().y;
+  auto at = (OpensBracket(host) ? lower < 0 : lower > 0) ? runs.begin() : runs.end();
+  const auto isAbove = [&](const zqRect& r) { return r.Center().y < host.m_visRect.Center().y; };
+  const auto isOfLimit = [&](const zqTextRun* run) {
+    return !isBehind && isAbove(run->m_visRect) == isAbove(script.rect);
+  };
+  const auto first = std::ranges::find_if(runs, isOfLimit);
+  const auto last = std::find_if_not(first, runs.end(), isOfLimit);
+  zqRect limit;
+  for (auto run = first; run != last; ++run) limit.Enclose((*run)->m_visRect);
+  if (first != last && script.rect.bottom <= limit.top) at = first;
+  if (first != last && script.rect.top >= limit.bottom) at = last;
+  runs.insert(at, script.runs.begin(), script.runs.end());
   return std::ranges::all_of(runs, [&](zqTextRun* run) { return gather.Take(*run, &place); }) &&
          gather.Finish();
 }
