@@ -93,6 +93,24 @@ def small_numbers():
                                                   for i, text in enumerate(GEAR)) + "ET"])
 
 
+CLAUSES = {"Rights of the board": ["- The chair signs for the club, together with one of the others.", "- The treasurer pays what it owes."],
+           "Duties of the board": ["The board looks after the boats, the pier and the hall, and it", "calls the members together once a year."],
+           "Elections": ["- The members elect the board for three years.", "- Who was elected once may be so again."],
+           "Costs": ["Whoever sits on the board is paid nothing for that, but for what", "was spent on journeys."],
+           "Meetings of the members": ["- They take place in the hall.", "- All members may speak."]}
+
+
+def clauses():
+    """All have titles in larger type. Those above lists stand alone, the others begin their texts."""
+    lines, y = [], 740
+    for number, (title, texts) in enumerate(CLAUSES.items(), 1):
+        y -= 24
+        lines += [(84, y, 11, f"{number}."), (102, y, 11, title)] + [(102, y - 13 * i, 10, text) for i, text in enumerate(texts, 1)]
+        y -= 13 * len(texts)
+    lines += [(72, y - 30 - 12 * i, 10, SENTENCE) for i in range(9)]
+    return pdf(["".join(f"BT /F {size} Tf {x} {y} Td ({text}) Tj ET\n" for x, y, size, text in lines)])
+
+
 def groups():
     """The second one is named between its item and that of the first."""
     return document([line for i, name in enumerate(("First", "Second")) for line in (
@@ -307,6 +325,8 @@ CASES = {
     "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
     "sums": (sums(), f"L[{items([f'{i + 2}+={9 - i % 4}' for i in range(18)], [f'({i + 1})' for i in range(18)])}]"),
     "small numbers": (small_numbers(), f"L[{items([text.replace(' ', '') for text in GEAR], [f'({i + 10})' for i in range(6)])}]"),
+    "clauses": (clauses(), "L[" + items([(title + (f"L[{items([text[2:] for text in texts], '--')}]" if texts[0][0] == "-" else "".join(texts)))
+                                         .replace(" ", "") for title, texts in CLAUSES.items()], [f"{i}." for i in range(1, 6)]) + "]"),
     "groups": (groups(), "andreadtheminutes]]]P[Secondgroup:]L["),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
     "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),

@@ -194,7 +194,8 @@ struct Run {
 
   bool GoesOnWith(size_t index) {
     const zqListedItem& item = items[index];
-    if (!FontFits(item) && (rules.contents || !zqCountsOn(*last, item)) && !IsNextInside(index)) return false;
+    if (!FontFits(item) && (rules.contents || !zqCountsOn(doc, *last, item)) && !IsNextInside(index))
+      return false;
     // After the clauses "1.1" and "1.2" a bold "2." is the title of the next ones.
     if (numbered && !rules.contents && IsHeavy(item.Font()) && !IsHeavy(first.Font()) &&
         IsSubSecNum(items[index - 1].Id()) && !IsSubSecNum(item.Id()))
@@ -274,14 +275,20 @@ zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {
   return item;
 }
 
-bool zqCountsOn(const zqListedItem& before, const zqListedItem& item) {
+bool zqCountsOn(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr float kSameSize = 0.5f;  // points
   const zqPGData &a = *before.record, &b = *item.record;
   const auto areAlike = [](float size, float other, bool heavy, bool otherHeavy) {
     return std::abs(size - other) <= kSameSize && heavy == otherHeavy;
   };
+  // The number of a title that stands alone looks like that of a text which begins with its title.
+  const auto standsAlone = [&doc](const zqListedItem& title, const zqListedItem& text) {
+    return doc.headings.contains(title.slot) && !doc.headings.contains(text.slot) &&
+           LineCount(*text.record) > 1;
+  };
   return (areAlike(a.m_font.vSize, b.m_font.vSize, IsHeavy(a.m_font), IsHeavy(b.m_font)) ||
-          areAlike(a.m_labelSize, b.m_labelSize, a.m_labelHeavy, b.m_labelHeavy)) &&
+          (areAlike(a.m_labelSize, b.m_labelSize, a.m_labelHeavy, b.m_labelHeavy) &&
+           !standsAlone(before, item) && !standsAlone(item, before))) &&
          IsNextLabel(before.Count(), item.Count());
 }
 

@@ -53,7 +53,7 @@ using zqListedItems = std::vector<zqListedItem>;
 zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot);
 /// Whether the label is the next one, and as large and heavy. The face of an entry changes with the titles
 /// that it names.
-bool zqCountsOn(const zqListedItem& before, const zqListedItem& item);
+bool zqCountsOn(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item);
 
 /// Whether an item stands right below another and further in.
 bool IsRightInside(const zqParagraphIndex& index, const zqListedItem& outer, const zqListedItem& item);

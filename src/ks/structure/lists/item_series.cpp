@@ -34,7 +34,7 @@ bool HoldsBefore(const zqListedItem& outer, const zqListedItem& item) {
 }
 
 /// What one counts on from, or has the one before it on its line; kNone where there is nothing.
-size_t FindBefore(const zqListedItems& counted, size_t index) {
+size_t FindBefore(const zqDocSurvey& doc, const zqListedItems& counted, size_t index) {
   constexpr size_t kExamined = 200;
   constexpr int32_t kAligned = 50;  // units
   const zqListedItem& item = counted[index];
@@ -48,7 +48,7 @@ size_t FindBefore(const zqListedItems& counted, size_t index) {
     if (below && std::abs(other.Left() - left) > kAligned) continue;
     const bool sameFont = FontKey(other.Font()) == FontKey(item.Font());
     if (other.Count() == item.Count() && sameFont) break;  // of another series
-    if (!zqCountsOn(other, item)) continue;
+    if (!zqCountsOn(doc, other, item)) continue;
     if (sameFont) return i;
     if (similar == kNone) similar = i;
   }
@@ -60,7 +60,7 @@ size_t FindBefore(const zqListedItems& counted, size_t index) {
 zqItemSeries::zqItemSeries(zqDocSurvey& doc) {
   const zqListedItems counted = FindCounted(doc);
   for (size_t i = 0; i < counted.size(); ++i) {
-    const size_t before = FindBefore(counted, i);
+    const size_t before = FindBefore(doc, counted, i);
     const bool inside = before != kNone && HoldsBefore(counted[before], counted[i]);
     size_t place = before != kNone && !inside ? m_places[counted[before].slot] : m_series.size();
     if (place == m_series.size() || m_series[place].slots.back() != counted[before].slot) {
