@@ -336,10 +336,10 @@ bool HasLimits(const zqTextRun& run) {
 }
 
 /// Whether a letter stands beside such a sign and at half its height, above the lower limit of an integral
-/// and below the upper one.
-bool IsBesideMiddle(const zqTextRun& sign, const zqTextRun& letter) {
+/// and below the upper one. A lower limit that stands behind its sign reaches below it.
+bool IsBesideMiddle(const zqTextRun& sign, zqTextRun& letter) {
   const zqRect &r = letter.m_visRect, &whole = sign.m_visRect;
-  return (r.left >= whole.right || r.right <= whole.left) &&
+  return (r.left >= whole.right || r.right <= whole.left) && letter.BaseLine(false) <= whole.bottom &&
          3 * std::abs(int64_t{r.Center().y} - whole.Center().y) <= whole.Height();
 }
 
