@@ -1,6 +1,7 @@
 #include "engine/ks.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/selection.h"
@@ -136,8 +137,10 @@ uint32_t zqKS::Select(Layers& layers, zqObjList<zqCSO>& candidates, const zqScri
     zqList& selected = Layers::Selected(loop);
     selected.Purge();
     layers.Begin(loop);
+    // A candidate may lie within another, and what both hold is to be worked on once: it may be gone then.
+    std::unordered_set<const zqCSO*> taken;
     const auto take = [&](zqCSO& object) {
-      if (!ShouldProcess(&object)) return true;
+      if (!ShouldProcess(&object) || !taken.insert(&object).second) return true;
       if (!selected.Append(0, nullptr, static_cast<void*>(&object), zqNotOwned)) return false;
       ++count;
       return true;

@@ -115,11 +115,15 @@ TEST(KnowledgeSource, WithoutObjectsNothingIsCalled) {
 }
 
 TEST(KnowledgeSource, MayDeleteTheObjectInItsHand) {
-  TestPage page("Page\n TextRun \"a\"\n TextRun \"b\"");
+  TestPage page("Page\n Region\n  TextRun \"a\"\n  TextRun \"b\"");
   Recorder source;
   source.process = [](zqCSO* object) { return zqCSO::Delete(object, false); };
-  EXPECT_TRUE(RunOn(source, page, kRuns));
-  EXPECT_EQ(page.Text(), "Page\n");
+  zqObjList<zqCSO> candidates;
+  candidates.add(*page.root);
+  candidates.add(*page.root->FirstKid());
+  EXPECT_TRUE(source.Run(page.root.get(), candidates, &kRuns));
+  EXPECT_EQ(source.log, "<ab>") << "also where one candidate lies within another";
+  EXPECT_EQ(page.Text(), "Page\n  Region\n");
 }
 
 TEST(KnowledgeSource, RunsWhereItIsWanted) {
