@@ -310,17 +310,15 @@ bool Judge::BeSpecialBoldFont() const {
 bool Judge::IsInBodySize() const { return AtMost(kHardlyLarger) && !AtMost(-kHardlyLarger); }
 
 /// A line larger than the text that follows it, that ends no sentence and stands apart from the text above
-/// it. In the type and colour of larger headings it need not be much larger. The last of several that look
-/// alike heads no more than they do: below a title stand its author and the month.
+/// it. In the type and colour of larger headings it need not be much larger.
 bool Judge::IsLineApart() const {
   constexpr float kLarger = 1;  // points
   if (m_lines > 1 || AtMost(HasColourOfHeadings() ? kHardlyLarger : kLarger) || m_before == nullptr ||
       m_after == nullptr || m_before->m_font.vSize > m_record.m_font.vSize)
     return false;
   const zqTmpStr<char> text = Trimmed(m_record.m_text);
-  const bool beginsPage = m_before->m_page != m_record.m_page;
-  const bool apart = beginsPage || (m_rect.top - m_before->m_rect.bottom > m_lineHeight / 2 &&
-                                    zqTitleLooks::LookOf(*m_before) != zqTitleLooks::LookOf(m_record));
+  const bool apart =
+      m_before->m_page != m_record.m_page || m_rect.top - m_before->m_rect.bottom > m_lineHeight / 2;
   return apart && m_after->m_page == m_record.m_page && m_after->m_font.vSize < m_record.m_font.vSize &&
          !IsOneOf(*text.LastChar(), ".,;");
 }
