@@ -99,7 +99,8 @@ void zqTextRun::CopyPreData(const zqTextRun& other) {
 }
 
 void zqTextRun::CopyPostData(const zqTextRun& other) {
-  CopyMembers(*this, other, &zqTextRun::m_trailBlanks, &zqTextRun::m_removedTrail);
+  CopyMembers(*this, other, &zqTextRun::m_trailBlanks, &zqTextRun::m_removedTrail,
+              &zqTextRun::m_blankFollows);
 }
 
 void zqTextRun::CopyByteData(const zqTextRun& other) {

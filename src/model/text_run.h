@@ -176,6 +176,7 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   int32_t m_contentChars = 0;
   int32_t m_trailBlanks = 0;
   bool m_appendSpace = false;
+  bool m_blankFollows = false;  ///< drawn by itself, and put aside by "Fix Font Changes"
   static constexpr uint32_t kDrawnBold = 1U << 30;
   uint32_t m_fontIndex = 0;  ///< the same for all fonts of one face; with kDrawnBold that of its bold one
   uint32_t m_fontId = 0;     ///< number of the font record in the document session, 0 none

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "foundation/onedset.h"
@@ -129,8 +130,8 @@ bool zqTextRun::SplitRunNoDelete(uint32_t index, zqTextRun*& first, zqTextRun*& 
   // What follows the run follows its second part now.
   tail.CopyModsData(head);
   head.m_appendTab = head.m_appendSpace = head.m_softHyphen = head.m_appendLineFeed = false;
-  tail.m_removedTrail = head.m_removedTrail;
-  head.m_removedTrail = 0;
+  tail.m_removedTrail = std::exchange(head.m_removedTrail, 0);
+  tail.m_blankFollows = std::exchange(head.m_blankFollows, false);
 
   CutTail(head.m_codeByteCounts, codes, tail.m_codeByteCounts);
   CutTail(head.m_codeUnicodeCounts, codes, tail.m_codeUnicodeCounts);

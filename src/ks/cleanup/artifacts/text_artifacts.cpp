@@ -149,13 +149,18 @@ bool zqFixFontChanges::Process(zqCSO* page) {
   }
 
   zqArtifact* artifact = nullptr;
+  zqTextRun* word = nullptr;  // the last run that stays
   for (zqCSO* object : zqCollect(*page, zqTypeTextRun, zqTypeArtifact)) {
     auto& run = static_cast<zqTextRun&>(*object);
-    if (run.m_trailBlanks < run.Length(false) || spoken.contains(run.m_visRect)) continue;
+    if (run.m_trailBlanks < run.Length(false) || spoken.contains(run.m_visRect)) {
+      word = &run;
+      continue;
+    }
     if (RecognitionMode() == zqModeTableCells) {
       Squeeze(run);
       continue;
     }
+    if (word != nullptr) word->m_blankFollows = true;
     const uint32_t flags = run.m_flags;
     if (!RemoveKidFromPage(false, artifact, page, &run)) return false;
     // It is painted as before: a font may call a glyph a blank that leaves ink.

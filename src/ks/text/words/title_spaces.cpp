@@ -101,6 +101,16 @@ int32_t WordGap(const std::vector<int32_t>& gaps, bool hangul) {
   return max;
 }
 
+/// Whether the page has drawn a blank behind the piece that parts words. Between single letters it only sets
+/// them apart.
+bool EndsWord(const std::vector<Piece>& pieces, size_t at) {
+  if (!pieces[at].run->m_blankFollows) return false;
+  const auto isOneLetter = [&](size_t i) { return pieces[i].run->m_contentChars == 1; };
+  const bool before = isOneLetter(at) && (at == 0 || pieces[at - 1].run->m_blankFollows);
+  const bool behind = isOneLetter(at + 1) && (at + 2 == pieces.size() || pieces[at + 1].run->m_blankFollows);
+  return !before || !behind;
+}
+
 /// Takes the spaces out of a group whose letters stand as far apart as words.
 void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps, bool beginsLine,
                  const std::unordered_set<const zqTextRun*>& wholeNumbers) {
@@ -115,7 +125,8 @@ void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps, b
     at += piece.gaps;
     if (beginsLine) begin += View(piece.run->m_text);
     if (at >= gaps.size()) break;  // nothing was measured behind this one
-    if (gaps[at] >= limit || !piece.marked->m_appendSpace || wholeNumbers.contains(piece.marked) ||
+    if (gaps[at] >= limit || !piece.marked->m_appendSpace || EndsWord(pieces, i) ||
+        wholeNumbers.contains(piece.marked) ||
         EndsWideLabel(begin, pieces[i + 1].run, i + 2 < pieces.size() ? pieces[i + 2].run : nullptr))
       continue;
     piece.marked->AppendSpace(false);

@@ -64,6 +64,15 @@ bool GoOnToTheRight(zqTextRun& run, zqTextRun& next) {
          run.m_visRect.left < next.m_visRect.left;
 }
 
+/// Whether the page itself has a blank between two texts that stand closer than words do, but not as close as
+/// letters: tight lines have such.
+bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
+  constexpr int32_t kLeast = 4;  // part of a blank
+  const bool hasBlank =
+      between || run.m_blankFollows || (!run.m_appendSpace && HasBlank(run, true)) || HasBlank(next, false);
+  return hasBlank && kLeast * int64_t{run.DistFromAlign(next, 0)} >= run.m_spaceWidth;
+}
+
 bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
   if (HasBlank(*next, false)) return false;
@@ -72,15 +81,7 @@ bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (!SameLine(page, run, *next) || fallsBack || !HasWordSpaces(*next)) {
     return HasWordSpaces(run);
   }
-  return run.ShouldNeedSpace(*next, 1);
-}
-
-/// Whether the page itself has a blank between two texts that stand closer than words do, but not as close as
-/// letters: tight lines have such.
-bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
-  constexpr int32_t kLeast = 4;  // part of a blank
-  const bool hasBlank = between || (!run.m_appendSpace && HasBlank(run, true)) || HasBlank(next, false);
-  return hasBlank && kLeast * int64_t{run.DistFromAlign(next, 0)} >= run.m_spaceWidth;
+  return run.ShouldNeedSpace(*next, 1) || HasTightBlank(run, *next, false);
 }
 
 /// Text that is read from the right stands in the tree as it was drawn, line by line.
