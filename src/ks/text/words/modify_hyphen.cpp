@@ -4,10 +4,13 @@
 #include <array>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
+#include "foundation/letter_case.h"
 #include "ks/common/dictionaries.h"
 #include "ks/common/texts.h"
-#include "model/obj_iter.h"
+#include "ks/common/tree_tools.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -33,6 +36,24 @@ bool IsAnd(const std::string& word) {
   return std::find(words.begin(), words.end(), word) != words.end();
 }
 
+/// The two words around a hyphen, in small letters: "sub-section". Empty without letters on both sides.
+std::wstring CompoundOf(std::wstring_view before, std::wstring_view behind) {
+  const auto begin = std::find_if_not(before.rbegin(), before.rend(), IsLetter).base();
+  const auto end = std::find_if_not(behind.begin(), behind.end(), IsLetter);
+  if (begin == before.end() || end == behind.begin()) return {};
+  std::wstring compound(begin, before.end());
+  compound += L'-';
+  compound.append(behind.begin(), end);
+  std::ranges::transform(compound, compound.begin(), SmallLetterOf);
+  return compound;
+}
+
+/// "Reposez-vous", "avons-nous": French has the hyphen between a verb and its subject, and no syllables like
+/// these.
+bool IsVerbWithSubject(std::wstring_view compound) {
+  return compound.ends_with(L"ez-vous") || compound.ends_with(L"ons-nous");
+}
+
 }  // namespace
 
 zqModifyHyphen::zqModifyHyphen(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -41,24 +62,37 @@ zqModifyHyphen::zqModifyHyphen(uint32_t onMask, uint32_t exceptMask) : zqKS(onMa
 }
 
 bool zqModifyHyphen::Process(zqCSO* page) {
-  zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine, zqTypeArtifact);
-  while (zqCSO* line = lines++) {
-    zqTmpStr<char> text = NarrowTextOf(*line);
+  const std::vector<zqCSO*> lines = zqCollect(*page, zqTypeTextLine, zqTypeArtifact);
+  for (const zqCSO* line : lines) {
+    const zqTmpStr<wchar_t> whole = WideTextOf(*line);
+    const std::wstring_view text = View(whole);
+    for (size_t at = text.find(L'-'); at != text.npos; at = text.find(L'-', at + 1)) {
+      std::wstring compound = CompoundOf(text.substr(0, at), text.substr(at + 1));
+      if (!compound.empty()) m_compounds.insert(std::move(compound));
+    }
+  }
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const zqTmpStr<char> text = NarrowTextOf(*lines[i]);
     if (text.length() < 2 || *text.LastChar() != '-') continue;
-    if (!IsSoft(text, static_cast<const zqTextLine*>(lines.current()))) continue;
-    auto* run = static_cast<zqTextRun*>(line->LastDescendentOfType(zqTypeTextRun));
+    if (!IsSoft(*lines[i], i + 1 < lines.size() ? lines[i + 1] : nullptr)) continue;
+    auto* run = static_cast<zqTextRun*>(lines[i]->LastDescendentOfType(zqTypeTextRun));
     if (run != nullptr && run->m_text.length() > 0 && *run->m_text.LastChar() == '-') run->ModifyHyphen(true);
   }
   return true;
 }
 
-bool zqModifyHyphen::IsSoft(const zqTmpStr<char>& text, const zqTextLine* next) {
-  const std::string_view line(text, static_cast<size_t>(text.length() - 1));
-  const auto begin = std::find_if_not(line.rbegin(), line.rend(), IsWordChar).base();
-  const std::string first(begin, line.end());
+bool zqModifyHyphen::IsSoft(const zqCSO& line, const zqCSO* next) const {
+  const zqTmpStr<char> whole = NarrowTextOf(line);
+  const std::string_view text = View(whole).substr(0, static_cast<size_t>(whole.length() - 1));
+  const auto begin = std::find_if_not(text.rbegin(), text.rend(), IsWordChar).base();
+  const std::string first(begin, text.end());
   // A dash, or a range of numbers.
   if (first.empty() || IsAsciiDigit(first.back())) return false;
   if (next == nullptr) return true;
+
+  const zqTmpStr<wchar_t> before = WideTextOf(line), behind = Trimmed(WideTextOf(*next));
+  const std::wstring compound = CompoundOf(View(before).substr(0, View(before).rfind(L'-')), View(behind));
+  if (m_compounds.contains(compound) || IsVerbWithSubject(compound)) return false;
 
   zqTmpStr<char> following = NarrowTextOf(*next);
   following.StripLeadingSpaces();
