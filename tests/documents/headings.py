@@ -99,6 +99,14 @@ def marked():
     return f"BT 14 TL 72 770 Td 0 0 1 rg /F 16 Tf (The Harbour) ' 0 g /F 11 Tf {text} {titles} {blue} {numbered} {wide} {text} ET"
 
 
+def alike():
+    """Bold titles, of which one is a sentence. Others are only larger than the text, and stand below large formulas."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -14 Td "
+    names = ("Boats", "Nets", "Ropes", "Lamps", "Nobody may light a fire near the boats, or anywhere on the pier.", "Fees", "Dogs", "Ice", "Piers", "Masts", "Sails", "Oars")
+    counted = " ".join(f"/F 13 Tf ({name}) ' {text} 40 0 Td /F 14 Tf (x = 2 + {n}) ' -40 -14 Td" for n, name in enumerate(("Storms", "Tides", "Winds", "Waves")))
+    return [f"BT 14 TL 72 760 Td {' '.join(f'/B 11 Tf ({name}) {chr(39)} {text}' for name in names)} ET", f"BT 14 TL 72 700 Td {counted} ET"]
+
+
 def courses():
     """Each has a bold name, and behind it a remark in smaller letters that may be longer. A sentence may begin so, too."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
@@ -394,6 +402,8 @@ def main():
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "sisters.pdf").write_text(pdf([sisters(), *chapters(2)]))
         counted = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "sisters.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "alike.pdf").write_text(pdf([*alike(), *chapters(2)]))
+        same = [text.strip() for _, tag, text in elements(host, place / "alike.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "cover.pdf").write_text(pdf([cover(), *chapters(2)]))
         covered = [text.strip() for _, tag, text in elements(host, place / "cover.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "marked.pdf").write_text(pdf([marked(), *chapters(2)]))
@@ -489,6 +499,9 @@ def main():
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
+        "a sentence among titles, and titles below formulas": (
+            same, ["Boats", "Nets", "Ropes", "Lamps", "Nobody may light a fire near the boats, or anywhere on the pier.", "Fees", "Dogs", "Ice", "Piers", "Masts", "Sails", "Oars",
+                   "Storms", "Tides", "Winds", "Waves", "1 Water", "2 Roads"]),
         "titles with a colon, in blue, and far apart, and bold words before their text": (
             marks[:-2], ["The Harbour", "Boats", "Plans: Pier", "Fees", "Lamps", "At Night", "5.1 Ships", "5.2 Nets", "5.3 Ropes",
                          "7 Rules for the Use of the Western Pier by Boats and Ferries"]),

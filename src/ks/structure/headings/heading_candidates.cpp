@@ -68,6 +68,7 @@ class Judge {
         m_lineHeight(LineHeight(m_record)) {}
 
   bool IsHeading() const;
+  bool IsNoTitle() const;  ///< by what it says
   bool IsHeadingCJK() const;
   bool IsItalicTitle() const;
   /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
@@ -255,7 +256,7 @@ bool Judge::IsByline() const {
       IsInCapitals(m_record) || m_doc.looks.StandAmidText(m_record))
     return false;
   return IsBetweenLargerLines() || (m_before != nullptr && m_before->m_page == m_record.m_page &&
-                                    m_before->m_font.vSize > m_record.m_font.vSize);
+                                    m_before->m_font.vSize > m_record.m_font.vSize && MayBeTitle(*m_before));
 }
 
 /// False unless the paragraph stands between two that are no larger than the body text.
@@ -379,16 +380,20 @@ bool Judge::IsTooWeak(const Style& style) const {
   return italicLead || smallPrint || italicAside;
 }
 
+bool Judge::IsNoTitle() const {
+  const zqTmpStr<char>& text = m_record.m_text;
+  return GetFirstWord(text).empty() || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
+         IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsRemark() ||
+         IsNamedValue() || IsCommand(m_record) ||
+         (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get()))));
+}
+
 bool Judge::IsHeading() const {
   constexpr float kAsGoodAsBold = 32;  // points
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
   const bool looksRight = m_doc.looks.AreTitles(m_record);
-  if ((GetTrueLength(text) <= 3 && !looksRight) || word.empty() || HasLeader(text) ||
-      IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) ||
-      IsRemark() || IsNamedValue() || IsCommand(m_record) ||
-      (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get())))))
-    return false;
+  if ((GetTrueLength(text) <= 3 && !looksRight) || IsNoTitle()) return false;
   if ((looksRight && !IsByline()) || NamesHeading()) return !IsLast();
   if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());
 
@@ -529,6 +534,10 @@ void DropLoneLetters(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
 
 }  // namespace
 
+bool IsNoTitle(const zqDocSurvey& doc, uint32_t slot, const zqHeadingCandidates& candidates) {
+  return Judge(doc, candidates, slot).IsNoTitle();
+}
+
 void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates) {
   zqPGData& record = *doc.index.CurrPGData(slot);
   const bool countsLetters = Judge(doc, candidates, slot).IsTitleInBodyFont();
@@ -545,7 +554,6 @@ void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& ca
 }
 
 void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
-  std::vector<uint32_t> others;
   for (int32_t number = 0; number < std::ssize(doc.index.Pages()); ++number) {
     const zqParagraphIndex::Page page = doc.index.PageAt(number);
     // The title of the document may stand above its contents, and its first section below.
@@ -572,10 +580,11 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       if (isHeading)
         AddCandidate(doc, slot, candidates);
       else
-        others.push_back(slot);
+        candidates.others.push_back(slot);
     }
   }
-  for (const uint32_t slot : FindSisters(doc, others, candidates)) AddCandidate(doc, slot, candidates);
+  for (const uint32_t slot : FindSisters(doc, candidates.others, candidates))
+    AddCandidate(doc, slot, candidates);
   if (!doc.farEast) DropLoneLetters(doc, candidates);
   candidates.mostlyNumbered = (doc.farEast || candidates.numberedCount > 0) &&
                               3 * int64_t{candidates.numberedCount} > int64_t{candidates.list.GetCount()} - 2;

@@ -19,6 +19,7 @@ class zqDocStructure : public zqDocStructData {
 /// The paragraphs that may be headings.
 struct zqHeadingCandidates {
   zqSubDblList list;  ///< of zqDocStructure, in the order of the document
+  std::vector<uint32_t> others;  ///< slots of what is none, by itself
   // How far the text reaches. While the search goes on: the text up to the paragraph in hand.
   int32_t minLeft = INT16_MAX;
   int32_t maxRight = 0;
@@ -26,6 +27,9 @@ struct zqHeadingCandidates {
   bool mostlyNumbered = false;
   std::set<zqFontKey> firstItems;  ///< of far-east text: the types in which the last "1" was no heading
 };
+
+/// A remark, a value with its name, a command, a row of contents: whatever it looks like, it heads nothing.
+bool IsNoTitle(const zqDocSurvey& doc, uint32_t slot, const zqHeadingCandidates& candidates);
 
 /// Adds the paragraph of a slot at its place.
 void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates);

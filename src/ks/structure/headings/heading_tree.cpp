@@ -7,6 +7,7 @@
 
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
+#include "ks/structure/headings/alike_headings.h"
 #include "ks/structure/headings/document_title.h"
 #include "ks/structure/headings/front_matter.h"
 #include "ks/structure/headings/heading_filters.h"
@@ -210,6 +211,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   const uint32_t title = FindDocumentTitle(doc, candidates);  // a false heading is no title either
   FilterOutFalseItems(doc, candidates);
   if (title != 0) AddTitle(doc, title, candidates);
+  for (const uint32_t slot : FindAlike(doc, candidates)) AddCandidate(doc, slot, candidates);
   DropFrontMatter(doc, candidates);
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
