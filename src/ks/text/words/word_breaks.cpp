@@ -18,12 +18,13 @@ namespace {
 
 /// Whether b can go on where a ends. The next line's letters may reach up into this one, and another column
 /// has lines at the same height, but both begin further back than an accent or a raised sign.
-bool SameLine(const zqEdges& page, zqTextRun& a, zqTextRun& b) {
+bool SameLine(zqTextRun& a, zqTextRun& b) {
+  const zqEdges edges = a.Edges();
   const zqRect& ra = a.m_visRect;
   const zqRect& rb = b.m_visRect;
-  const bool beside = (page.After(rb) > page.Before(ra) && page.After(ra) > page.Before(rb)) ||
-                      std::abs(int64_t{a.BaseLine(true)} - b.BaseLine(true)) < 0.25 * page.Block(ra);
-  return beside && a.DistFromAlign(b, 0) >= -std::max(page.Block(ra), page.Block(rb));
+  const bool beside = (edges.After(rb) > edges.Before(ra) && edges.After(ra) > edges.Before(rb)) ||
+                      std::abs(int64_t{a.BaseLine(true)} - b.BaseLine(true)) < 0.25 * edges.Block(ra);
+  return beside && a.DistFromAlign(b, 0) >= -std::max(edges.Block(ra), edges.Block(rb));
 }
 
 /// Whether the first character as it is read, or the last, is a blank.
@@ -37,13 +38,13 @@ bool EndsInBlank(const zqTextRun& run) { return run.m_appendSpace || HasBlank(ru
 /// Whether the run's word goes on after a hyphen, on the next line as a rule. Where a gap follows on the same
 /// line ("pre- and post-war"), and where a blank comes before ("one - two"), it ends there. So does
 /// a dash that is the label of a list's item, and not the sign of a number.
-bool EndsInHyphen(const zqEdges& page, bool afterBlank, zqTextRun& run, zqTextRun* next) {
+bool EndsInHyphen(bool afterBlank, zqTextRun& run, zqTextRun* next) {
   int32_t last = run.m_text.length() - 1;
   while (last >= 0 && run.m_text[last] == ' ') --last;
   if (last < 0) return false;
   if (run.m_text[last] != '-') return run.m_text[last] == '\xAD';
   if (last > 0 ? run.m_text[last - 1] == ' ' : afterBlank) return false;
-  return next == nullptr || !SameLine(page, run, *next) || !run.ShouldNeedSpace(*next, 1);
+  return next == nullptr || !SameLine(run, *next) || !run.ShouldNeedSpace(*next, 1);
 }
 
 /// A blank that has an actual text for itself, such as a soft hyphen. Without the blank that would be gone.
@@ -78,7 +79,7 @@ bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (HasBlank(*next, false)) return false;
   if (run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast)) return HasWordSpaces(*next);
   const bool fallsBack = page.End(next->m_visRect) < page.Start(run.m_visRect) && !GoOnToTheRight(run, *next);
-  if (!SameLine(page, run, *next) || fallsBack || !HasWordSpaces(*next)) {
+  if (!SameLine(run, *next) || fallsBack || !HasWordSpaces(*next)) {
     return HasWordSpaces(run);
   }
   return run.ShouldNeedSpace(*next, 1) || HasTightBlank(run, *next, false);
@@ -147,9 +148,9 @@ bool zqAddWordBreaks::Process(zqCSO* page) {
     zqTextRun& run = *runs[i];
     zqTextRun* before = i > 0 ? runs[i - 1] : nullptr;
     zqTextRun* next = i + 1 < runs.size() ? runs[i + 1] : nullptr;
-    if (before == nullptr || !SameLine(edges, *before, run)) begin.clear();
+    if (before == nullptr || !SameLine(*before, run)) begin.clear();
     begin += View(run.m_text);
-    const bool space = !EndsInHyphen(edges, before != nullptr && EndsInBlank(*before), run, next) &&
+    const bool space = !EndsInHyphen(before != nullptr && EndsInBlank(*before), run, next) &&
                        (IsWordBreak(edges, run, next) || wholeNumbers.contains(&run) ||
                         EndsWideLabel(begin, next, i + 2 < runs.size() ? runs[i + 2] : nullptr));
     // A run that stays as it is must not count as changed, or its text is written anew.
@@ -171,14 +172,14 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
   const auto wholeNumbers = WholeNumbers(edges, runs);
 
   const auto close = [&](zqTextRun* next) {
-    const bool oneLine = before != nullptr && next != nullptr && SameLine(edges, *before, *next);
+    const bool oneLine = before != nullptr && next != nullptr && SameLine(*before, *next);
     // Recognised text lies over the picture of a scanned page, and only roughly so: its blanks tell more than
     // its gaps. So does the blank that a large capital has got, which stands as near to any text.
     const bool byBlanks =
         before != nullptr && (before->m_recognised || (before->m_checkLineHeight && before->m_appendSpace));
     const bool isWord = oneLine && !byBlanks && !before->ShouldNeedSpace(*next, 1) &&
                         !wholeNumbers.contains(before) && !HasTightBlank(*before, *next, !blanks.empty());
-    const bool joined = isWord || (before != nullptr && EndsInHyphen(edges, afterBlank, *before, next));
+    const bool joined = isWord || (before != nullptr && EndsInHyphen(afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;
     const auto trim = [&](int32_t count) {
