@@ -15,6 +15,7 @@
 #include "ks/structure/order/page_parts.h"
 #include "ks/structure/order/page_sections.h"
 #include "ks/structure/order/panels.h"
+#include "ks/structure/order/texts_at_pictures.h"
 #include "ks/structure/order/titles_beside.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -76,7 +77,8 @@ std::vector<zqCSO*> zqOrderRegions::ReadSheet(zqCSO* page, Blocks blocks) {
 
 std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const zqRect& sheet) {
   if (blocks.empty()) return {};
-  if (!PartHeadlines(blocks, m_pageFrame)) m_status = zqStatusNoMemory;
+  if (!PartHeadlines(blocks, m_pageFrame) || !PartTextsAtPictures(blocks, m_pageFrame))
+    m_status = zqStatusNoMemory;
   std::vector<zqCSO*> order = ReadWithPanels(page, blocks, sheet);
   std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
   std::erase_if(divides, [&](int32_t at) { return !IsReadAcross(order, at, m_pageFrame); });
@@ -94,9 +96,12 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   }
   KeepSentencesWhole(order, m_pageFrame);
   PutLinesToTheirs(order, m_pageFrame);
-  if (m_status == zqStatusOK &&
-      (!PutTitlesToTheirs(order, m_pageFrame) || !ReadStepsInTurn(order, m_pageFrame)))
-    m_status = zqStatusNoMemory;
+  const auto putToTheirs = [&] {
+    if (!PutTitlesToTheirs(order, m_pageFrame)) return false;
+    PutTextsBelowPictures(order, m_pageFrame);
+    return ReadStepsInTurn(order, m_pageFrame);
+  };
+  if (m_status == zqStatusOK && !putToTheirs()) m_status = zqStatusNoMemory;
   ReadAlongArrows(order, *page);
   return order;
 }

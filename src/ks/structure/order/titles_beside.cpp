@@ -8,6 +8,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/texts_at_pictures.h"
 #include "model/region.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
@@ -32,7 +33,6 @@ class TitledRow {
 
   /// What the last of these lines name, for each thing; nothing when they are no titles.
   std::vector<Objects> TitlesIn(Objects lines) const {
-    if (m_things.size() < 2) return {};
     std::ranges::stable_sort(lines, std::greater(), [&](const zqCSO* line) { return HeightOf(*line).end; });
     std::vector<Objects> titles;
     for (const zqCSO* thing : m_things) {
@@ -76,6 +76,22 @@ class TitledRow {
   const zqOrderFrame& m_frame;
   Objects m_things;
 };
+
+/// The text below one picture and above the one at this place, when what stands beside these is read between.
+/// Null when there is none.
+const zqCSO* TextBetweenPictures(const Objects& order, size_t at, const zqOrderFrame& frame) {
+  const auto isApart = [&](const zqCSO* one) {
+    return [&, width = frame.AsRead(one->m_visRect).XProj()](const zqCSO* other) {
+      return !segm::Overlap(frame.AsRead(other->m_visRect).XProj(), width);
+    };
+  };
+  const auto picture = order.begin() + static_cast<ptrdiff_t>(at);
+  const auto rest = std::find_if_not(std::reverse_iterator(picture), order.rend(), isApart(*picture)).base();
+  if (rest == picture || rest - order.begin() < 2 || !(*picture)->IsOfType(zqTypeFigure)) return nullptr;
+  const zqCSO* const text = *(rest - 1);
+  return IsBelowPicture(*text, **(rest - 2), frame) && std::all_of(rest, picture, isApart(text)) ? text
+                                                                                                 : nullptr;
+}
 
 /// The region of a title alone, which has no place in the order yet. Null when there is no memory left.
 zqCSO* LiftOut(const Objects& title, Objects& order) {
@@ -133,6 +149,10 @@ bool PutTitlesToTheirs(Objects& order, const zqOrderFrame& frame) {
     for (size_t k = i; k > 0 && i - k < row.Things().size() && order[k - 1]->IsOfType(zqTypeRegion); --k) {
       const Objects more = zqKids(*order[k - 1], zqTypeTextLine);
       lines.insert(lines.end(), more.begin(), more.end());
+    }
+    if (row.Things().size() < 2) {
+      const zqCSO* const text = TextBetweenPictures(order, i, frame);
+      lines = text != nullptr ? zqKids(*text, zqTypeTextLine) : Objects();
     }
     const std::vector<Objects> titles = row.TitlesIn(lines);
     for (size_t k = 0; k < titles.size(); ++k) {

@@ -1,0 +1,161 @@
+#include "ks/structure/order/texts_at_pictures.h"
+
+#include <algorithm>
+
+#include "foundation/onedset.h"
+#include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
+#include "model/region.h"
+#include "model/text_line.h"
+
+namespace {
+
+using Objects = std::vector<zqCSO*>;
+using Lines = std::vector<zqTextLine*>;
+
+/// How far a text may stand from its picture.
+constexpr int32_t kNear = zqUnitsPerInch / 4;
+
+/// A rule or a small sign has no text of its own.
+bool IsPicture(const zqCSO& object) {
+  constexpr int32_t kLeastPicture = zqUnitsPerInch / 3;
+  return object.IsOfType(zqTypeFigure) && ShorterSide(object.m_visRect) >= kLeastPicture;
+}
+
+/// What no white parts that runs all the way down between them.
+OneDSet ColumnsOf(const std::vector<zqRect>& rects) {
+  constexpr int32_t kLeastGutter = zqUnitsPerInch / 6;
+  OneDSet columns;
+  for (const zqRect& rect : rects) columns += rect.XProj();
+  columns.CloseSmallGaps(kLeastGutter);
+  return columns;
+}
+
+/// The pictures of the page as they are read. Region finding makes one figure of drawings that stand close to
+/// each other: here they are several.
+std::vector<zqRect> PicturesOf(const std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  std::vector<zqRect> pictures;
+  const auto add = [&](const zqCSO& figure) {
+    std::vector<zqRect> drawings;
+    for (const zqCSO* drawing : zqAllKids(figure)) drawings.push_back(frame.AsRead(drawing->m_visRect));
+    const zqSegm height = frame.AsRead(figure.m_visRect).YProj();
+    for (const zqSegm& width : ColumnsOf(drawings))
+      pictures.emplace_back(height.start, height.end, width.start, width.end);
+  };
+  for (const zqOrderElem& block : blocks) {
+    if (IsPicture(*block.object)) add(*block.object);
+  }
+  return pictures;
+}
+
+/// The lines of a region, parted by the pictures beside each other that they stand at. One part when some
+/// stand at none of these, or at several.
+std::vector<Objects> PartsOf(const Objects& lines, const std::vector<zqRect>& pictures,
+                             const zqOrderFrame& frame) {
+  std::vector<zqRect> places;
+  for (const zqCSO* line : lines) places.push_back(frame.AsRead(line->m_visRect));
+  const auto isIn = [](const zqSegm& column) {
+    return [&column](const zqRect& place) { return segm::Overlap(place.XProj(), column); };
+  };
+  for (const zqSegm& column : ColumnsOf(places)) {
+    const int32_t middle = segm::Middle(column);
+    if (std::ranges::none_of(pictures, isIn({middle, middle + 1}))) return {lines};
+  }
+  std::vector<Objects> parts;
+  places.insert(places.end(), pictures.begin(), pictures.end());
+  for (const zqSegm& column : ColumnsOf(places)) {
+    Objects part;
+    std::ranges::copy_if(lines, std::back_inserter(part),
+                         [&](const zqCSO* line) { return isIn(column)(frame.AsRead(line->m_visRect)); });
+    if (!part.empty()) parts.push_back(part);
+  }
+  return parts;
+}
+
+Lines LinesOf(const Objects& objects) {
+  Lines lines;
+  for (zqCSO* object : objects) lines.push_back(static_cast<zqTextLine*>(object));
+  return lines;
+}
+
+/// Whether a text is a column whose last sentence is read on in the next.
+bool GoesOnInNext(const Objects& order, Objects::const_iterator text) {
+  const auto next = std::next(text);
+  if (next == order.end() || !(*next)->IsOfType(zqTypeRegion)) return false;
+  const Lines lines = LinesOf(zqKids(**text, zqTypeTextLine)), more = LinesOf(zqKids(**next, zqTypeTextLine));
+  return IsRunningText(lines) && !more.empty() &&
+         SentenceGoesOn(View(WideTextOf(*lines.back())), View(WideTextOf(*more.front())));
+}
+
+/// Whether texts side by side are the columns of a table that stands at the pictures by chance: written row
+/// by row, without a sentence that goes on below.
+bool AreColumnsOfTable(const std::vector<Objects>& parts) {
+  constexpr ptrdiff_t kMostRows = 2;  // as a name and what it costs
+  std::vector<Lines> texts;
+  std::ranges::transform(parts, std::back_inserter(texts), LinesOf);
+  const auto isInRow = [&](zqTextLine* line) {
+    return std::ranges::any_of(texts.back(), [&](zqTextLine* other) { return AreInRow(*line, *other); });
+  };
+  return std::ranges::count_if(texts.front(), isInRow) > kMostRows && !AreWrittenInTurn(texts) &&
+         !HoldRunningTexts(texts);
+}
+
+}  // namespace
+
+bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  const std::vector<zqRect> pictures = PicturesOf(blocks, frame);
+  if (pictures.size() < 2) return true;
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    const zqCSO& region = *blocks[i].object;
+    if (blocks[i].type != zqTypeRegion || static_cast<const zqRegion&>(region).m_figureText ||
+        !zqKids(region, zqTypeFigure).empty())
+      continue;
+    const zqSegm height = frame.AsRead(region.m_visRect).YProj();
+    // Names below pictures may stand above one that is as wide as all of these.
+    for (const bool above : {true, false}) {
+      std::vector<zqRect> near;
+      std::ranges::copy_if(pictures, std::back_inserter(near), [&](const zqRect& picture) {
+        return GapBetween(picture.YProj(), height) <= kNear &&
+               (segm::Middle(picture.YProj()) < segm::Middle(height)) == above;
+      });
+      const std::vector<Objects> parts = PartsOf(zqKids(region, zqTypeTextLine), near, frame);
+      if (parts.size() < 2 || AreColumnsOfTable(parts)) continue;
+      for (auto part = std::next(parts.begin()); part != parts.end(); ++part) {
+        if (!LiftOut(blocks, i, *part)) return false;
+      }
+      PlaceRound(blocks[i], parts.front());
+      break;
+    }
+  }
+  return true;
+}
+
+bool IsBelowPicture(const zqCSO& text, const zqCSO& picture, const zqOrderFrame& frame) {
+  const zqRect below = frame.AsRead(text.m_visRect), place = frame.AsRead(picture.m_visRect);
+  return IsPicture(picture) && text.IsOfType(zqTypeRegion) && segm::Overlap(below.XProj(), place.XProj()) &&
+         below.top >= segm::Middle(place.YProj()) && below.top - place.bottom <= kNear;
+}
+
+void PutTextsBelowPictures(Objects& order, const zqOrderFrame& frame) {
+  const auto at = [&](const zqCSO* object) { return frame.AsRead(object->m_visRect); };
+  for (auto picture = order.begin(); picture != order.end(); ++picture) {
+    const zqRect place = at(*picture);
+    const auto next = std::next(picture);
+    const auto text = std::find_if(next, order.end(), [&](const zqCSO* object) {
+      return segm::Overlap(at(object).XProj(), place.XProj());
+    });
+    if (text == next || text == order.end() || !IsBelowPicture(**text, **picture, frame)) continue;
+    const auto isApart = [&](const zqCSO* other) {
+      return !segm::Overlap(at(other).XProj(), at(*text).XProj());
+    };
+    const auto isBeside = [&](const zqCSO* other) {
+      return IsPicture(*other) && segm::Overlap(at(other).YProj(), place.YProj());
+    };
+    if (std::all_of(next, text, isApart) && std::any_of(next, text, isBeside) && !GoesOnInNext(order, text))
+      std::rotate(next, text, std::next(text));
+  }
+}
