@@ -394,6 +394,21 @@ TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
   }
 }
 
+TEST(Pagination, ALargeNameThatRunsUpTheSideIsNoTitleOfASlide) {
+  Document document(4);
+  std::vector<const zqPGData*> names;
+  for (int32_t page = 0; page < 4; ++page) {
+    document.Add(page, std::string(300, 'x'), kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+    document.Add(page, std::to_string(page + 1), kTop, {6400, 6480, 2400, 2500});
+    zqPGData& name = document.Add(page, "Harbour Lamp", kTop, {300, 1200, 100, 200}, 24);
+    name.m_orientation = zqOrientCCW;
+    names.push_back(&name);
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* name : names)
+    EXPECT_EQ(zqIsPageLocation(name->m_artifactLocation), name != names.front()) << name->m_page;
+}
+
 TEST(Pagination, AHeadWithANumberIsOneLineThoughItsNumberWasCutOff) {
   for (const auto& [type, lines] : {std::pair(zqTextListItem, 2), std::pair(zqTextTocItem, 4)}) {
     Document document(3);

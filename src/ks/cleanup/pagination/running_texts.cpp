@@ -263,10 +263,10 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
   const size_t within = std::min(first.lettersWithin, second.lettersWithin);
   const bool alike = within > 0 && 2 * sharedWithin >= within;
   if (alike && !pagesCountOn) return;
-  // A slide may be built up line by line, and its title stays.
+  // A slide may be built up line by line, and its title stays. It runs as the lines do.
   const bool isBuiltUp = alike || (!haveTables && shared >= std::min(first.letters, second.letters));
   for (const Twins& pair : twins) {
-    if (isBuiltUp && IsLarge(*pair.text)) continue;
+    if (isBuiltUp && IsLarge(*pair.text) && !pair.text->isTurned) continue;
     const bool isAbove =
         pair.text->place.start < first.tableStart && pair.other->place.start < second.tableStart;
     if (isAll && (pair.text->letters == 0 || !isAbove)) continue;
