@@ -69,11 +69,15 @@ class BandedRows {
     Lines all;
     for (const BandOfText& band : m_bands) {
       std::vector<size_t> heights;  // of its cells, in lines
+      std::vector<Lines> cells;
+      bool hasValues = false;  // below each other
       for (const zqSegm& column : columns) {
-        const zqLineMatrix cell = CollectTextLines(band.In(column));
-        if (std::ranges::count_if(cell, &BeginsWithValue) > 1) return false;
+        const Lines& lines = cells.emplace_back(band.In(column));
+        const zqLineMatrix cell = CollectTextLines(lines);
+        hasValues |= std::ranges::count_if(cell, &BeginsWithValue) > 1;
         if (!cell.empty()) heights.push_back(cell.size());
       }
+      if (hasValues && !AreWrittenInTurn(cells)) return false;
       all.insert(all.end(), band.lines.begin(), band.lines.end());
       if (heights.size() < 2) continue;
       ++rows;
@@ -136,6 +140,18 @@ class BandedRows {
     }
   }
 
+  /// Whether a sentence goes on in the next band. One that ends early does not when another cell was written
+  /// before that.
+  bool GoesOnIn(zqTextLine& line, zqTextLine& next, const zqSegm& column) const {
+    const auto isBetween = [&](const zqTextLine* other) {
+      return line.m_serial < other->m_serial && other->m_serial < next.m_serial;
+    };
+    return GoesOnWithSmallLetter(View(WideTextOf(line)), View(WideTextOf(next))) &&
+           !(EndsEarly(line, next, column.end) && std::ranges::any_of(m_bands, [&](const BandOfText& band) {
+               return std::ranges::any_of(band.lines, isBetween);
+             }));
+  }
+
   /// Whether the texts stand below each other as cells do. Those of cards have a title each, and those of a
   /// page's columns go on in the next band or were written in turn.
   bool HasCells() const {
@@ -150,8 +166,7 @@ class BandedRows {
         if (cell.empty()) continue;
         ++cells;
         titled += cell.size() > 1 && zqSortLines::IsTitleFont(cell[0]) && !zqSortLines::IsTitleFont(cell[1]);
-        goingOn += !text.empty() &&
-                   GoesOnWithSmallLetter(View(WideTextOf(*text.back())), View(WideTextOf(*cell.front())));
+        goingOn += !text.empty() && GoesOnIn(*text.back(), *cell.front(), column);
         isLabel &= KindOf(TextOf(*cell.front()), true) == zqTextKind::kLabel;
         text.insert(text.end(), cell.begin(), cell.end());
       }
