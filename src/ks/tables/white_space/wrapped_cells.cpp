@@ -3,6 +3,7 @@
 #include "foundation/letter_case.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "model/text_line.h"
 
@@ -166,6 +167,62 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
   return true;
 }
 
+/// Whether values stand below each other in several columns, as those of two rows do.
+bool HoldValuesOfRows(const zqWSTLine& above, const zqWSTLine& below) {
+  const auto isBelowValue = [&](const zqWSTText& text) {
+    return KindOf(text.text, false) != zqTextKind::kWords &&
+           std::ranges::any_of(above.lines, [&](const zqWSTText& upper) {
+             return IsValue(upper) && Overlap(upper.rect.XProj(), text.rect.XProj());
+           });
+  };
+  return std::ranges::count_if(below.lines, isBelowValue) > 1;
+}
+
+using Row = std::span<const zqWSTLine>;
+
+/// The rows whose cells were written one after the other, each to its end: some text of an upper line came
+/// after some of a lower one. None when that is so of all lines, or cells were left and taken up again.
+std::vector<Row> RowsWrittenByCells(Row lines, const OneDSet& columns) {
+  std::vector<uint32_t> firstFrom(lines.size() + 1, UINT32_MAX);  // of all that stands from a line on
+  for (size_t i = lines.size(); i-- > 0;) {
+    firstFrom[i] = firstFrom[i + 1];
+    for (const zqWSTText& text : lines[i].lines) firstFrom[i] = std::min(firstFrom[i], text.line->m_serial);
+  }
+  std::vector<Row> rows;
+  for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+    uint32_t last = 0;
+    std::vector<std::vector<zqTextLine*>> cells(columns.Count());
+    do {
+      for (const zqWSTText& text : lines[end].lines) {
+        last = std::max(last, text.line->m_serial);
+        for (int32_t column = 0; column < columns.Count(); ++column)
+          if (InColumn(text.rect, columns.GetSegm(column))) cells[column].push_back(text.line);
+      }
+    } while (++end < lines.size() && last > firstFrom[end]);
+    if (end == first + 1) continue;
+    const Row row = rows.emplace_back(lines.subspan(first, end - first));
+    if (row.size() == lines.size() || !AreWrittenInTurn(cells) ||
+        std::ranges::adjacent_find(row, HoldValuesOfRows) != row.end())
+      return {};
+  }
+  return rows;
+}
+
+/// Joins the lines of such rows. What begins beside other text below them is no more of them, however close
+/// it stands.
+void JoinLinesWrittenTogether(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
+  const auto partBefore = [&](const zqWSTLine* line) {
+    if (line == matrix.data() || line == matrix.data() + matrix.size() || line->lines.size() < 2) return;
+    const int32_t edge = Middle({line[-1].bounds.bottom, line->bounds.top});
+    rows -= zqSegm(edge, edge + 1);
+  };
+  for (const Row& row : RowsWrittenByCells(matrix, columns)) {
+    rows += zqSegm(row.front().centerY, row.back().centerY);
+    partBefore(row.data());
+    partBefore(row.data() + row.size());
+  }
+}
+
 /// Joins the lines by their distances, or else by their text.
 void JoinLines(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   const CellLines cells(matrix, columns);
@@ -198,6 +255,7 @@ void PartAtRules(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& 
 
 void JoinWrappedRows(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   JoinLines(matrix, columns, rows);
+  JoinLinesWrittenTogether(matrix, columns, rows);
   PartAtRules(rules, matrix, columns, rows);
 }
 
