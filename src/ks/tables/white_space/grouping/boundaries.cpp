@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/boundaries.h"
 
+#include <array>
 #include <utility>
 
 #include "ks/common/texts.h"
@@ -190,6 +191,31 @@ bool IsNumberWithUnit(std::string_view text) {
           TrimEnd(text.substr(number + 1), zqCharSpace).find(' ') == text.npos);
 }
 
+/// Whether two lines have texts in several columns, and the upper one was written first. A row is written
+/// cell by cell; and seldom do three of them go on at once.
+bool AreWrittenInRows(const zqWSTLine& above, const zqWSTLine& below, const OneDSet& columns) {
+  constexpr ptrdiff_t kSeveral = 3;
+  const auto isIn = [](const zqWSTLine& line, const zqSegm& column) {
+    return std::ranges::any_of(line.lines,
+                               [&](const zqWSTText& text) { return InColumn(text.rect, column); });
+  };
+  return std::ranges::count_if(
+             columns, [&](const zqSegm& column) { return isIn(above, column) && isIn(below, column); }) >=
+             kSeveral &&
+         std::ranges::none_of(above.lines, [&](const zqWSTText& upper) {
+           return std::ranges::any_of(below.lines, [&](const zqWSTText& lower) {
+             return upper.line->m_serial > lower.line->m_serial;
+           });
+         });
+}
+
+/// Whether each line names what stands beside it, as in "Date:".
+bool HaveNames(const zqWSTLine& above, const zqWSTLine& below) {
+  return std::ranges::all_of(std::array{&above, &below}, [](const zqWSTLine* line) {
+    return line->lines.size() > 1 && TrimEnd(FirstOf(*line).text, zqCharSpace).ends_with(':');
+  });
+}
+
 /// Whether the lines are two rows, however close they stand. A value does not wrap, so below another one, and
 /// with text beside both, it begins a row. A mark that touches a letter is no value.
 bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below) {
@@ -248,7 +274,7 @@ bool IsUnfinished(const zqWSTLine& line) {
 /// Parts the rows that touch, as those of closely set or recognised text do. Where lines that stand as close
 /// are parted elsewhere in the table, only their letters make these touch. Marks above and below a letter are
 /// no rows: it runs through both.
-void PartTouchingRows(const zqLineMatrix& matrix, OneDSet& rows) {
+void PartTouchingRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   const auto rowOf = [&](const zqWSTLine& line) {
     zqSegm extent;
     int32_t row = -1;
@@ -280,8 +306,9 @@ void PartTouchingRows(const zqLineMatrix& matrix, OneDSet& rows) {
     const bool isAsFar = !IsUnfinished(above) && isBelow(i) && gapAbove(i) <= kTouching &&
                          (above.lines.size() == 1 || FirstOf(above).rect.left <= FirstOf(below).rect.left) &&
                          20 * stepTo(i) >= 19 * closest;
-    if ((isAsFar || AreTwoRows(above, below)) && std::ranges::none_of(above.lines, runsThrough) &&
-        std::ranges::none_of(below.lines, runsThrough))
+    if ((isAsFar || AreTwoRows(above, below) || HaveNames(above, below) ||
+         AreWrittenInRows(above, below, columns)) &&
+        std::ranges::none_of(above.lines, runsThrough) && std::ranges::none_of(below.lines, runsThrough))
       rows -= zqSegm(edge, edge + 1);
   }
 }
@@ -372,7 +399,7 @@ void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout t
   JoinHeadsToColumns(matrix, table.columns);
   if (!table.rowsAreKnown) {
     table.rows.CloseSmallGaps(kTouching);
-    PartTouchingRows(matrix, table.rows);
+    PartTouchingRows(matrix, table.columns, table.rows);
   }
   JoinWrappedRows(page.rules, matrix, table.columns, table.rows);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
