@@ -2,6 +2,7 @@
 
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/text_columns.h"
@@ -155,16 +156,10 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
-/// Whether the first line is a title, in larger letters than the text.
-bool HasTitle(zqTextPieces text) {
-  constexpr float kLarger = 1.1F;
-  return text.size() > 1 && text[0]->AverageScaleY() > kLarger * text[1]->AverageScaleY();
-}
-
-/// Whether each column is text by itself: its sentences go on from line to line, or its lines are phrases, as
-/// in the names and addresses of authors.
+/// Whether each column is text by itself, with words in several lines, that was written before the next one.
+/// Those of a table are written row by row.
 bool AreReadInTurn(std::span<zqCSO* const> regions) {
-  constexpr size_t kFewestPhrases = 3;  // lines
+  constexpr ptrdiff_t kSeveral = 3;
   OneDSet columns;
   for (zqCSO* region : regions) columns += PlaceOf(*region).XProj();
   std::vector<std::vector<zqTextLine*>> texts;
@@ -175,12 +170,10 @@ bool AreReadInTurn(std::span<zqCSO* const> regions) {
         std::ranges::copy(UprightLines(*region), std::back_inserter(text));
     std::ranges::sort(text, {}, &zqTextLine::m_serial);
   }
-  const auto isText = [](zqTextPieces text) {
-    const zqTextPieces lines = text.subspan(HasTitle(text) ? 1 : 0);
-    return IsRunningText(text) || (lines.size() >= kFewestPhrases &&
-                                   std::ranges::all_of(lines, [](auto* line) { return IsPhrase(*line); }));
-  };
-  return texts.size() > 1 && AreWrittenInTurn(texts) && std::ranges::all_of(texts, isText);
+  const auto hasWord = [](const zqTextLine* line) { return HasLongWord(View(WideTextOf(*line))); };
+  return texts.size() > 1 && AreWrittenInTurn(texts) && std::ranges::all_of(texts, [&](zqTextPieces text) {
+           return IsRunningText(text) || std::ranges::count_if(text, hasWord) >= kSeveral;
+         });
 }
 
 /// Leaves out the end of the paragraph above the table, which its first column has swallowed, or the
