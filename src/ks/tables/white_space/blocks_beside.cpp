@@ -127,20 +127,54 @@ bool AreCentred(std::span<const Block> blocks) {
          });
 }
 
-/// The texts of a band that stand beside each other. The one that was written last may go on in the bands
-/// below: next is moved on to the first that is none of them.
-std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next, int32_t columnGap) {
-  const Band& band = bands[next++];
+/// The texts of a band that stand beside each other.
+std::vector<Block> BlocksOf(const Band& band, int32_t columnGap) {
   std::vector<Block> blocks;
   for (const zqSegm& column : CombineSegments(band.cells, columnGap))
     blocks.push_back({RectOver(band.place.YProj(), column), {}});
-  if (blocks.size() < 2) return {};
-
-  Block* last = &blocks.back();
   for (zqTextLine* line : band.lines)
     for (Block& block : blocks)
-      if (InColumn(PlaceOf(*line), block.place.XProj())) (last = &block)->lines.push_back(line);
-  for (; next < bands.size(); ++next) {
+      if (InColumn(PlaceOf(*line), block.place.XProj())) block.lines.push_back(line);
+  return blocks;
+}
+
+/// The same, where they stand closer to each other: each has some lines, written from the top to its end. So
+/// have the heads of a table, but then its cells stand below them.
+std::vector<Block> BlocksWritten(std::span<const Band> bands) {
+  constexpr int32_t kFewestRows = 3;
+  const Band& band = bands.front();
+  std::vector<Block> blocks;
+  for (zqTextLine* line : band.lines) {
+    const zqRect own = PlaceOf(*line);
+    if (blocks.empty() || own.bottom < Middle(PlaceOf(*blocks.back().lines.back()).YProj()))
+      blocks.emplace_back();
+    blocks.back().lines.push_back(line);
+    Grow(blocks.back().place, own);
+  }
+  const auto isApart = [&](const Block& block) {
+    return std::ranges::all_of(blocks, [&](const Block& other) {
+      return &other == &block || 2 * GapBetween(block.place.XProj(), other.place.XProj()) >= band.lineHeight;
+    });
+  };
+  const auto isText = [&](const Block& block) { return block.Rows() >= kFewestRows && isApart(block); };
+  const auto isOverCell = [&](const Block& block) {
+    return std::ranges::any_of(bands[1].cells,
+                               [&](const zqSegm& cell) { return Holds(block.place.XProj(), cell); });
+  };
+  const bool areHeads = bands.size() > 1 && std::ranges::count_if(blocks, isOverCell) > 1;
+  return !areHeads && std::ranges::all_of(blocks, isText) ? blocks : std::vector<Block>();
+}
+
+/// The block that was written last may go on in the bands below. Answers the first that is none of them.
+size_t TakeBandsBelow(std::span<const Band> bands, size_t first, std::vector<Block>& blocks) {
+  const Band& band = bands[first];
+  size_t next = first + 1;
+  if (blocks.size() < 2) return next;
+  const auto isLast = [&](const Block& block) {
+    return std::ranges::count(block.lines, band.lines.back()) > 0;
+  };
+  const auto last = std::ranges::find_if(blocks, isLast);
+  for (; last != blocks.end() && next < bands.size(); ++next) {
     const Band& below = bands[next];
     const auto meets = [&](const Block& block) { return Overlap(block.place.XProj(), below.place.XProj()); };
     if (below.place.top - last->place.bottom > kFarthest * band.lineHeight || !meets(*last) ||
@@ -149,7 +183,7 @@ std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next, int32_t
     last->place.Enclose(below.place);
     last->lines.insert(last->lines.end(), below.lines.begin(), below.lines.end());
   }
-  return blocks;
+  return next;
 }
 
 /// Whether texts side by side are more than cells. The columns of a table may have been written in turn, too,
@@ -157,7 +191,7 @@ std::vector<Block> BlocksFrom(std::span<const Band> bands, size_t& next, int32_t
 /// are rather a title and what it says, and one alone is a name in large letters.
 bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   constexpr float kLarge = 1.3f;
-  if (blocks.empty() || !std::ranges::all_of(blocks, &Block::HasWord) ||
+  if (blocks.size() < 2 || !std::ranges::all_of(blocks, &Block::HasWord) ||
       std::ranges::any_of(blocks, HoldsNames))
     return false;
   std::vector<std::vector<zqTextLine*>> texts;
@@ -232,22 +266,26 @@ std::vector<Block> TwinsFrom(std::span<const Band> bands, size_t& next) {
 }
 
 /// The parts in which a region is to be read; none when it is to stay whole.
-std::vector<zqRect> PartsOf(std::span<const Band> bands, const auto& isRow, bool tablesAreFound) {
+std::vector<zqRect> PartsOf(const zqWSTPage& page, std::span<const Band> bands, const auto& isRow,
+                            bool tablesAreFound) {
   std::vector<zqRect> parts;
   bool cut = false, open = false;  // the last part takes in more
   for (size_t next = 0; next < bands.size();) {
+    const Band& band = bands[next];
     size_t end = next;
-    const bool goesOn = open && ShareColumns(bands[next - 1], bands[next]);
+    const bool goesOn = open && ShareColumns(bands[next - 1], band);
     std::vector<Block> blocks = goesOn ? std::vector<Block>() : TwinsFrom(bands, end);
-    const bool areTwins = !blocks.empty();
-    if (!areTwins) blocks = BlocksFrom(bands, end, GetTLThreshold(bands[next].lineHeight));
-    if (tablesAreFound && !areTwins &&
-        !AreNoCells(blocks, true)) {  // cells that are centred to each other may stand closer
-      end = next;
-      blocks = BlocksFrom(bands, end, bands[next].lineHeight / 2);
-      if (!blocks.empty() && !AreCentred(blocks)) blocks.clear();
-    }
-    if (areTwins || (AreNoCells(blocks, tablesAreFound) && !isRow(bands[next]))) {
+    const auto areBlocks = [&](std::vector<Block> found, bool onlyCentred = false) {
+      end = TakeBandsBelow(bands, next, found);
+      if (!AreNoCells(found, tablesAreFound) || (onlyCentred && !AreCentred(found)) || isRow(band))
+        return false;
+      blocks = std::move(found);
+      return true;
+    };
+    // Cells that are centred to each other may stand closer. Of recognised text the order tells nothing.
+    if (!blocks.empty() || areBlocks(BlocksOf(band, GetTLThreshold(band.lineHeight))) ||
+        (tablesAreFound && areBlocks(BlocksOf(band, band.lineHeight / 2), true)) ||
+        (!page.scanletDoc && areBlocks(BlocksWritten(bands.subspan(next))))) {
       for (const Block& block : blocks) parts.push_back(block.place);
       next = end;
       cut = true;
@@ -276,7 +314,8 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
           one.bands, [&](const Band& other) { return &other != &band && ShareColumns(band, other); });
     });
   };
-  for (const auto& [region, bands] : regions) CutUp(page, *region, PartsOf(bands, isRow, tablesAreFound));
+  for (const auto& [region, bands] : regions)
+    CutUp(page, *region, PartsOf(page, bands, isRow, tablesAreFound));
 }
 
 }  // namespace wst
