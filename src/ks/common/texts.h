@@ -61,6 +61,9 @@ inline bool IsOfCharClass(char c, uint8_t classes) { return (zqTmpStr<char>::Get
 inline bool IsAsciiDigit(char c) { return c >= '0' && c <= '9'; }
 inline bool IsPlainDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
 
+/// Of a full-width character.
+inline wchar_t PlainForm(wchar_t c) { return c >= L'\uFF01' && c <= L'\uFF5E' ? c - 0xFEE0 : c; }
+
 // The plain character, or one of its full-width and typographic forms.
 inline bool IsWideDigit(wchar_t c) { return IsPlainDigit(c) || (c >= L'\uFF10' && c <= L'\uFF19'); }
 inline bool IsWideBlank(wchar_t c) { return IsOneOf(c, L" \u00A0\u3000"); }

@@ -672,7 +672,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(DocStructure, FarEastQuestionsThatCountNeedNoSpaceAroundThem) {
   root->SetGlyphTypes(zqGlyphsFarEast);
-  for (const wchar_t* line : {L"Q1 \u65C5\u884C\uFF1F", L"Q2 \u8CBB\u7528\uFF1F"}) {
+  for (const wchar_t* line : {L"\uFF31\uFF11 \u65C5\u884C\uFF1F", L"Q2 \u8CBB\u7528\uFF1F"}) {
     Add("text");
     zqPGData& question = Add("question", {});
     question.m_unicode = line;

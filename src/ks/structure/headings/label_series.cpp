@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
@@ -63,7 +64,8 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   if (!counts || end - start > kLongestWord || last == count || last - count > kMostDigits ||
       CaptionOf(text.substr(0, last)) != zqCaptionOf::kNothing)
     return {};
-  zqSeriesLabel label{std::wstring(text.substr(start, end - start)), {}, false};
+  zqSeriesLabel label;
+  std::ranges::transform(text.substr(start, end - start), std::back_inserter(label.stem), PlainForm);
   for (const wchar_t c : text.substr(count, last - count))
     label.count += PlainDigit(c) != '\0' ? PlainDigit(c) : CountingCapital(c);
   const size_t rest = skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); });

@@ -74,11 +74,9 @@ class LabelReader {
 
 /// A letter with a number, such as "Q1" and "A1" before questions and answers. It may as well name a row.
 bool IsLetterWithNumber(const zqTextLine& line) {
-  constexpr wchar_t kFirstWide = 0xFF01, kLastWide = 0xFF5E, kToPlain = 0xFEE0;
   constexpr size_t kLongest = 4;
   std::wstring label(View(Trimmed(WideTextOf(line))));
-  for (wchar_t& c : label)
-    if (c >= kFirstWide && c <= kLastWide) c -= kToPlain;
+  std::ranges::transform(label, label.begin(), PlainForm);
   if (label.ends_with(L'.') || label.ends_with(L':')) label.pop_back();
   return label.size() > 1 && label.size() <= kLongest && CaseOf(label[0]) == zqLetterCase::kCapital &&
          std::ranges::all_of(label.substr(1), IsPlainDigit);
