@@ -52,6 +52,42 @@ size_t RestBelow(const std::vector<zqCSO*>& order, size_t text, const zqOrderFra
   return text;
 }
 
+/// Where a text goes round a box: the lines below the box that end the paragraph beside it.
+std::vector<zqCSO*> RestRoundBox(const zqCSO& text, const zqCSO& box, const zqCSO& below,
+                                 const zqOrderFrame& frame) {
+  const Ends before(text, frame), aside(box, frame), next(below, frame);
+  if (before.last == nullptr || aside.last == nullptr || next.first == nullptr ||
+      !StandsBelow(*before.last, *next.first) || !before.GoesOnIn(next) || before.GoesOnIn(aside) ||
+      aside.GoesOnIn(next) || aside.place.top >= before.place.bottom ||
+      segm::Overlap(aside.place.XProj(), frame.AsRead(before.last->m_visRect).XProj()))
+    return {};
+  std::vector<zqCSO*> lines = zqKids(below, zqTypeTextLine);
+  std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
+  const auto ends = [](zqCSO* a, zqCSO* b) {
+    auto &line = static_cast<zqTextLine&>(*a), &other = static_cast<zqTextLine&>(*b);
+    return !StandsBelow(line, other) || (EndsEarly(line, other) && !IsSentenceCut(line, other));
+  };
+  const auto last = std::ranges::adjacent_find(lines, ends);
+  if (last != lines.end()) lines.erase(last + 1, lines.end());
+  return lines;
+}
+
+/// Gives a text the end of its last paragraph, so that the box comes behind that. Whether there was any.
+bool GoesRoundBox(std::vector<zqCSO*>& order, size_t text, const zqOrderFrame& frame) {
+  zqCSO &before = *order[text], &below = *order[text + 2];
+  const std::vector<zqCSO*> rest = RestRoundBox(before, *order[text + 1], below, frame);
+  if (rest.empty() || !std::ranges::all_of(rest, [&](zqCSO* line) { return before.Append(line); }))
+    return false;
+  for (zqCSO* block : {&before, &below}) {
+    zqRect place;
+    for (const zqCSO* kid : zqAllKids(*block)) place.Enclose(kid->m_visRect);
+    PlaceContainer(static_cast<zqContainer&>(*block), place);
+  }
+  if (below.FirstKid() == nullptr && zqCSO::Delete(&below, false))
+    order.erase(order.begin() + static_cast<std::ptrdiff_t>(text) + 2);
+  return true;
+}
+
 }  // namespace
 
 bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
@@ -65,6 +101,9 @@ void KeepSentencesWhole(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
   for (size_t i = 0; i + 2 < order.size(); ++i) {
     const size_t rest = RestBelow(order, i, frame);
     if (rest > i + 1) std::rotate(&order[i + 1], &order[rest], &order[rest] + 1);
+  }
+  for (size_t i = 0; i + 2 < order.size();) {
+    if (!GoesRoundBox(order, i, frame)) ++i;
   }
   for (size_t i = 0; i + 2 < order.size(); ++i) {
     const Ends before(*order[i], frame), box(*order[i + 1], frame), rest(*order[i + 2], frame);

@@ -10,5 +10,5 @@ class zqTextLine;
 bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next);
 
 /// Reads a text at the head of a column, such as a box with remarks, after the column, where it would cut a
-/// sentence that goes on there.
+/// sentence that goes on there, and one that the text goes round after the paragraph beside it.
 void KeepSentencesWhole(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
