@@ -1,6 +1,7 @@
 #include "ks/structure/order/order_figures.h"
 
 #include <algorithm>
+#include <map>
 #include <vector>
 
 #include "ks/common/directions.h"
@@ -86,6 +87,14 @@ class RegionRun {
       figure->SetTempBool(true, kPlaced);
     }
 
+    for (const auto& [figure, words] : m_taken) {
+      zqCSO* at = figure;
+      for (zqCSO* word : words) {
+        if (!at->InsertAfter(word)) return false;
+        at = word;
+      }
+    }
+
     for (zqCSO* figure : zqCollect(m_region, zqAnyDiagram, zqTypeParagraph)) {
       zqPlacementData* data = PlacementDataOf(figure);
       if (figure->IsOptionalContentModifiable() && data != nullptr && data->m_placement != zqPlaceInline)
@@ -95,32 +104,38 @@ class RegionRun {
   }
 
  private:
-  /// The pictures round which the text goes: each gets its place among the paragraphs.
+  /// The pictures round which the text goes: each gets its place among the paragraphs, with its words.
   bool TakeFiguresIn() {
     constexpr int32_t kInside = 95;  // percent
-    const auto isText = [](const zqCSO* block) {
-      return block->IsOfType(zqTypeRegion) && !static_cast<const zqRegion*>(block)->m_figureText;
-    };
-    const auto isLabel = [&](const zqCSO* block) {
-      return block != nullptr && block->IsOfType(zqTypeRegion) && !isText(block);
-    };
+    const auto isText = [](const zqCSO* block) { return !static_cast<const zqRegion*>(block)->m_figureText; };
     if (!isText(&m_region)) return true;
     const std::vector<zqCSO*> lines = zqCollect(m_region, zqTypeTextLine, zqAnyDiagram);
     zqRect text;
     for (const zqCSO* line : lines) text.Enclose(line->m_visRect);
-    for (zqCSO* figure : zqKids(*m_region.Parent(), zqTypeFigure)) {
+    const std::vector<zqCSO*> figures = zqKids(*m_region.Parent(), zqTypeFigure);
+    for (zqCSO* figure : figures) {
       const zqRect& place = figure->m_visRect;
       const auto isOver = [&](const zqCSO* line) { return RectsOverlap(line->m_visRect, place); };
       const auto isBeside = [&](const zqCSO* line) {
         return segm::Overlap(line->m_visRect.YProj(), place.YProj());
       };
-      if (!text.Contains(place, kInside) || isLabel(figure->Prev()) || isLabel(figure->Next()) ||
-          std::ranges::any_of(lines, isOver) || std::ranges::none_of(lines, isBeside))
-        continue;
-      if (!m_region.Append(figure)) return false;
-      m_taken.push_back(figure);
+      const auto goesRound = [&](const zqCSO* line) {
+        return line->m_visRect.XProj().IsValInside(segm::Middle(place.XProj()));
+      };
+      if (text.YProj().Contains(place.YProj(), kInside) && std::ranges::none_of(lines, isOver) &&
+          std::ranges::any_of(lines, isBeside) && std::ranges::any_of(lines, goesRound))
+        m_taken[figure];
     }
-    return true;
+    for (zqCSO* block : zqKids(*m_region.Parent(), zqTypeRegion)) {
+      if (isText(block) || figures.empty()) continue;
+      zqCSO* const nearest = *std::ranges::min_element(figures, {}, [&](const zqCSO* figure) {
+        const zqRect &words = block->m_visRect, &place = figure->m_visRect;
+        return std::max(GapBetween(words.XProj(), place.XProj()), GapBetween(words.YProj(), place.YProj()));
+      });
+      if (m_taken.contains(nearest)) m_taken[nearest].push_back(block);
+    }
+    return std::ranges::all_of(
+        figures, [&](zqCSO* figure) { return !m_taken.contains(figure) || m_region.Append(figure); });
   }
 
   std::vector<zqCSO*> LinesUnder(const zqOutline& outline) const {
@@ -177,6 +192,7 @@ class RegionRun {
   /// What is read after the figure; null when it is the last of the region.
   zqCSO* FindFollower(zqCSO& figure) {
     const zqRect rect = figure.m_visRect;
+    const bool isTaken = m_taken.contains(&figure);  // they come in order, and go by the text alone
     for (zqCSO* other = figure.Parent()->FirstKid(); other != nullptr; other = other->Next()) {
       if (other == &figure || !other->IsOfType(zqAnyBlock) || !other->TempBool(kPlaced)) continue;
       const zqEdges edges = other->Edges();
@@ -184,6 +200,7 @@ class RegionRun {
       if (edges.After(place) <= edges.Before(rect)) continue;
 
       if (other->IsOfType(zqAnyDiagram)) {
+        if (isTaken) continue;
         const int64_t shared = int64_t{std::min(edges.After(rect), edges.After(place))} -
                                std::max(edges.Before(rect), edges.Before(place));
         const bool sideBySide = 200 * shared > 75 * (int64_t{edges.Block(place)} + edges.Block(rect));
@@ -198,7 +215,7 @@ class RegionRun {
       if (int64_t{edges.After(line)} + kBesideTolerance < edges.Before(rect) ||
           int64_t{edges.Start(line)} + kBesideTolerance < edges.End(rect))
         continue;
-      if (std::ranges::find(m_taken, &figure) != m_taken.end()) return other;
+      if (isTaken) return other;
       WrapTextAround(figure, *other);
       return first;
     }
@@ -270,7 +287,7 @@ class RegionRun {
 
   zqCSO& m_region;
   std::vector<zqCSO*> m_lines;  ///< of its own text
-  std::vector<zqCSO*> m_taken;  ///< that stood beside the region
+  std::map<zqCSO*, std::vector<zqCSO*>> m_taken;  ///< figures that stood beside the region, with their words
   std::vector<zqCSO*> m_moved;  ///< since the bounds were renewed
   bool m_measured = false;
 };
@@ -319,7 +336,7 @@ bool OrderDiagram(zqCSO& figure) {
 zqOrderFigures::zqOrderFigures(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   m_process = zqProcessLayerAndBase;
   SetProcessingOption(zqOptionNoLayoutAttributes);
-  m_changes[zqModifyMoved] = zqAnyDiagram;
+  m_changes[zqModifyMoved] = zqAnyDiagram | zqTypeRegion;
   m_changes[zqModifyContainer] = zqTypeParagraph | zqAnyDiagram;
 }
 
