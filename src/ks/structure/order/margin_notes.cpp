@@ -1,6 +1,7 @@
 #include "ks/structure/order/margin_notes.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <limits>
 #include <optional>
@@ -23,8 +24,19 @@ struct Text {
     return 2 * apart < std::min(firstLine.Height(), other.firstLine.Height());
   }
 
+  int32_t StepTo(const Text& next) const {
+    return segm::Middle(next.firstLine.YProj()) - segm::Middle(lastLine.YProj());
+  }
+  /// Whether the lines of one stand as far apart as both texts do: so do the names of a list.
+  bool GoesOnIn(const Text& next) const {
+    return std::ranges::any_of(std::array{lastStep, next.firstStep}, [&](int32_t step) {
+      return step != 0 && 2 * std::abs(step - StepTo(next)) < firstLine.Height();
+    });
+  }
+
   zqParagraph* paragraph;
-  zqRect place, firstLine;
+  zqRect place, firstLine, lastLine;
+  int32_t firstStep = 0, lastStep = 0;  ///< to its second line, and to its last; 0 when it has one
 };
 using Texts = std::vector<Text>;
 
@@ -35,8 +47,17 @@ Texts TextsOf(const zqCSO& page) {
     for (zqCSO* paragraph : zqKids(*region, zqTypeParagraph)) {
       const std::vector<zqCSO*> lines = zqKids(*paragraph, zqTypeTextLine);
       if (lines.empty()) continue;
-      texts.push_back({static_cast<zqParagraph*>(paragraph), {}, lines.front()->m_visRect});
-      for (const zqCSO* line : lines) texts.back().place.Enclose(line->m_visRect);
+      Text text{static_cast<zqParagraph*>(paragraph), {}, lines.front()->m_visRect, lines.back()->m_visRect};
+      for (const zqCSO* line : lines) text.place.Enclose(line->m_visRect);
+      const auto step = [&](size_t line) {
+        return segm::Middle(lines[line]->m_visRect.YProj()) -
+               segm::Middle(lines[line - 1]->m_visRect.YProj());
+      };
+      if (lines.size() > 1) {
+        text.firstStep = step(1);
+        text.lastStep = step(lines.size() - 1);
+      }
+      texts.push_back(text);
     }
   }
   return texts;
@@ -55,10 +76,16 @@ class Margin {
       if (isOutside) m_strip.Enclose(text.place);
     }
     std::ranges::stable_sort(notes, {}, [](const Text& note) { return note.place.top; });
-    for (const Text& note : notes) {
-      const bool isApart = m_notes.empty() || 2 * (note.place.top - m_notes.back().back().place.bottom) >
-                                                  3 * note.firstLine.Height();
-      if (isApart) m_notes.emplace_back();
+    for (Text& note : notes) {
+      const Text* const above = m_notes.empty() ? nullptr : &m_notes.back().back();
+      const bool isApart =
+          above == nullptr || (2 * (note.place.top - above->place.bottom) > 3 * note.firstLine.Height() &&
+                               !above->GoesOnIn(note));
+      if (isApart) {
+        m_notes.emplace_back();
+      } else if (note.IsOneLine()) {
+        note.lastStep = above->StepTo(note);
+      }
       m_notes.back().push_back(note);
     }
   }
@@ -125,8 +152,16 @@ class Margin {
       for (const Text& note : group) {
         if (areRemarks) note.paragraph->SetType(zqTextAsItStands, true);
         zqCSO* const region = note.paragraph->Parent();
-        if (!(isBefore ? at->InsertBefore(note.paragraph) : at->InsertAfter(note.paragraph))) return false;
-        if (!isBefore) at = note.paragraph;
+        std::vector<zqCSO*> parts = zqKids(*region, zqTypeFigure);
+        std::erase_if(parts, [&](const zqCSO* picture) {
+          return !RectsOverlap(picture->m_visRect, m_strip) ||
+                 !segm::Overlap(picture->m_visRect.YProj(), note.place.YProj());
+        });
+        parts.insert(parts.begin(), note.paragraph);
+        for (zqCSO* part : parts) {
+          if (!(isBefore ? at->InsertBefore(part) : at->InsertAfter(part))) return false;
+          if (!isBefore) at = part;
+        }
         if (region->FirstKid() == nullptr && !zqCSO::Delete(region, false)) return false;
       }
     }
@@ -150,7 +185,7 @@ class Margin {
 }  // namespace
 
 zqOrderMarginNotes::zqOrderMarginNotes(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  m_changes[zqModifyMoved] = zqTypeParagraph;
+  m_changes[zqModifyMoved] = zqTypeParagraph | zqTypeFigure;
 }
 
 bool zqOrderMarginNotes::Process(zqCSO* page) {
