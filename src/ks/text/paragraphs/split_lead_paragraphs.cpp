@@ -175,18 +175,23 @@ bool IsSetOff(const zqTextRun* run) {
   return run->m_fixedPitch || (run->Font() != nullptr && IsBoldName(run->Font()));
 }
 
+bool HasText(const zqTextRun* run) { return Trimmed(run->m_unicode).length() > 0; }
+
+/// A tab before the term may be of any font.
 bool BeginsSetOff(zqTextLine& line) {
   const std::vector<zqTextRun*> runs = zqRunsOf(line);
-  return !runs.empty() && IsSetOff(runs.front()) && Trimmed(runs.front()->m_unicode).length() > 0;
+  const auto first = std::ranges::find_if(runs, HasText);
+  return first != runs.end() && IsSetOff(*first);
 }
 
 Term TermOf(zqTextLine& line) {
   const std::vector<zqTextRun*> runs = zqRunsOf(line);
-  const auto text = std::ranges::find_if_not(runs, IsSetOff);
+  const auto text =
+      std::ranges::find_if(runs, [](const zqTextRun* run) { return !IsSetOff(run) && HasText(run); });
   const bool isExplained = std::any_of(text, runs.end(), [&](const zqTextRun* run) {
     return !IsSetOff(run) && HasLongWord(View(run->m_unicode));
   });
-  if (text == runs.begin() || !isExplained) return Term::kNone;
+  if (!BeginsSetOff(line) || !isExplained) return Term::kNone;
   size_t length = 0;  // of the term
   for (auto run = runs.begin(); run != text; ++run) length += View(WideTextOf(**run)).size();
   const zqTmpStr<wchar_t> whole = WideTextOf(line);
@@ -292,9 +297,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   const bool areApart = AreApart(lines, places, wide);
   const auto isBetweenEntries = [&](size_t next, int64_t distance) {
     zqTextLine &line = *lines[next - 1], &other = *lines[next];
-    const int64_t aside = std::abs(int64_t{other.Start()} - line.Start(&line.m_visRect));
-    if (distance > wide &&
-        (EndsSentence(line) || aside > kDeepestIndent * line.Block() || (areApart && !MayGoOn(line, other))))
+    const bool isAside =
+        std::abs(int64_t{other.Start()} - line.Start(&line.m_visRect)) > kDeepestIndent * line.Block();
+    if (distance > wide && (EndsSentence(line) || isAside || (areApart && !MayGoOn(line, other))))
+      return true;
+    if (isAside && !isCentred && IsWholeSentence(View(WideTextOf(line))) &&
+        EndsEarly(line, other, paragraph->End(&flow)))
       return true;
     if (!isCentred && IsLastLine(line, other, paragraph->End())) return true;
     const bool isApart =
