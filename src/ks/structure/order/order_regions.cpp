@@ -9,6 +9,7 @@
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/structure/order/arrow_steps.h"
+#include "ks/structure/order/columns_whole.h"
 #include "ks/structure/order/cut_sentences.h"
 #include "ks/structure/order/facing_pages.h"
 #include "ks/structure/order/numbered_steps.h"
@@ -80,10 +81,11 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   if (!PartHeadlines(blocks, m_pageFrame) || !PartTextsAtPictures(blocks, m_pageFrame))
     m_status = zqStatusNoMemory;
   std::vector<zqCSO*> order = ReadWithPanels(page, blocks, sheet);
-  std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
-  std::erase_if(divides, [&](int32_t at) { return !IsReadAcross(order, at, m_pageFrame); });
-  if (m_status == zqStatusOK && !divides.empty()) {
-    auto sections = PartAtDivides(blocks, divides, m_pageFrame);
+  const std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
+  std::vector<int32_t> readAcross = divides;
+  std::erase_if(readAcross, [&](int32_t at) { return !IsReadAcross(order, at, m_pageFrame); });
+  if (m_status == zqStatusOK && !readAcross.empty()) {
+    auto sections = PartAtDivides(blocks, readAcross, m_pageFrame);
     if (sections) {
       order.clear();
       for (Blocks& section : *sections) {
@@ -94,6 +96,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
       m_status = zqStatusNoMemory;
     }
   }
+  ReadColumnsToTheirEnd(order, divides, m_pageFrame);
   KeepSentencesWhole(order, m_pageFrame);
   PutLinesToTheirs(order, m_pageFrame);
   const auto putToTheirs = [&] {

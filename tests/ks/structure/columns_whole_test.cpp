@@ -1,0 +1,54 @@
+#include "ks/structure/order/columns_whole.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "tests/model/page_text.h"
+
+namespace {
+
+/// The names of the blocks, which are given as "NAME TOP BOTTOM LEFT RIGHT" in the order that they were read
+/// in; each holds a line of text every 100 units.
+std::string Read(const std::string& blocks, const std::vector<int32_t>& divides = {}) {
+  std::string page = "Page";
+  std::vector<std::string> names;
+  std::istringstream in(blocks);
+  int32_t top, bottom, left, right;
+  for (std::string name; in >> name >> top >> bottom >> left >> right; names.push_back(name)) {
+    const auto place = [&](int32_t from, int32_t to) {
+      return " y" + std::to_string(from) + ".." + std::to_string(to) + " x" + std::to_string(left) + ".." +
+             std::to_string(right);
+    };
+    page += "\n  Region" + place(top, bottom) + " @" + name;
+    for (int32_t y = top; y < bottom; y += 100) page += "\n    TextLine \"text\"" + place(y, y + 80);
+  }
+  TestPage text(page);
+  std::vector<zqCSO*> order;
+  for (const std::string& name : names) order.push_back(text[name]);
+  ReadColumnsToTheirEnd(order, divides, zqOrderFrame(zqWriteLrTb, zqOrientUpright));
+  std::string read;
+  for (const zqCSO* block : order) {
+    for (const std::string& name : names) {
+      if (text[name] == block) read += (read.empty() ? "" : " ") + name;
+    }
+  }
+  return read;
+}
+
+}  // namespace
+
+TEST(ColumnsWhole, AColumnIsNotLeftForTheOneBesideIt) {
+  const std::string above = "A 500 1080 600 2400  B 1200 2000 600 2400  R 500 2050 2700 4500 ";
+  // What is below goes on both, with no more white than there is in the columns.
+  EXPECT_EQ(Read(above + "C 2120 2600 600 2400  D 2700 3300 600 2400  S 2300 3300 2700 4500"), "A B C D R S");
+  EXPECT_EQ(Read(above + "C 2400 2900 600 2400"), "A B R C");          // behind more white
+  EXPECT_EQ(Read(above + "C 2120 2600 600 2400", {2090}), "A B R C");  // where the columns end
+  EXPECT_EQ(Read(above + "C 2120 2600 600 3000"), "A B R C");          // below both
+  EXPECT_EQ(Read(above + "C 2120 2600 600 2400  S 2120 2600 2700 4500"), "A B R C S");  // in rows
+  // A remark of few lines stays with the text beside it, and labels stay with theirs.
+  EXPECT_EQ(Read("A 500 1080 600 2400  R 500 780 2700 4500  B 1080 2000 600 2400"), "A R B");
+  EXPECT_EQ(Read("A 900 980 600 1000  R 500 1380 1200 4500  B 1380 1460 600 1000"), "A R B");
+  EXPECT_EQ(Read("A 500 580 600 1000  B 900 980 600 1000  R 500 1380 1200 4500  C 1420 1500 600 1000"),
+            "A B R C");
+}
