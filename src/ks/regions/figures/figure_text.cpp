@@ -241,10 +241,6 @@ int32_t AttachTextLinesToThisFigure(zqRegionPage& page, zqGraphicElem& figure, b
   return count;
 }
 
-int32_t ExtendFigure(zqRegionPage& page, zqGraphicElem& figure, const zqRect& rect) {
-  return AttachTextLinesToThisFigure(page, figure, true, &rect);
-}
-
 int32_t AttachTextLinesToAllFigures(zqRegionPage& page, zqList* elements, int32_t kindMask, bool force,
                                     zqList* regions) {
   constexpr int32_t kFewLabels = 4;
@@ -255,7 +251,8 @@ int32_t AttachTextLinesToAllFigures(zqRegionPage& page, zqList* elements, int32_
     if (!TouchesText(figure)) continue;
     if (regions != nullptr) total += MoveRegionsIntoFigure(page, figure, regions);
     zqRect column;
-    if (IsColumnSizeFigure(page, figure, column)) total += ExtendFigure(page, figure, column);
+    if (IsColumnSizeFigure(page, figure, column))
+      total += AttachTextLinesToThisFigure(page, figure, true, &column);
     const int32_t attached = AttachTextLinesToThisFigure(page, figure, force);
     if (attached > 0 && !figure.IsFigureOrBlock()) figure.grType = zqGrFigure;
     total += attached;

@@ -13,4 +13,3 @@ int32_t AttachTextLinesToThisFigure(zqRegionPage& page, zqGraphicElem& figure, b
                                     const zqRect* rect = nullptr);
 /// The line leaves its region, and brings its drawn bullet along. False when there is no such line.
 bool AttachOneTextLineToFigure(zqRegionPage& page, zqGraphicElem& figure, int32_t lineIndex, int32_t& count);
-int32_t ExtendFigure(zqRegionPage& page, zqGraphicElem& figure, const zqRect& rect);

@@ -251,7 +251,8 @@ class Parts {
       pictures.push_back(place);
     } else if (speck || IsRule(m_page, *part->cso)) {
       m_rules.push_back(place);
-    } else if (!IsFilled(part->cso) && !m_page.pageRect.Contains(Inflated(place, 1), 100)) {
+    } else if (IsOneShape(*part->cso) && !IsFilled(part->cso) &&
+               !m_page.pageRect.Contains(Inflated(place, 1), 100)) {
       return;  // frames that run off the sheet are its design, and have no labels
     } else if (IsOneShape(*part->cso) && (whole || IsUnderText(*part) || IsTile(*part->cso))) {
       m_grounds.push_back(place);
