@@ -52,6 +52,26 @@ std::vector<zqRect> PicturesOf(const std::vector<zqOrderElem>& blocks, const zqO
   return pictures;
 }
 
+/// Puts the lines first that stand between the pictures and what reaches over several of these. Returns the
+/// first of the others.
+Objects::iterator PartAtWideLine(Objects& lines, const std::vector<zqRect>& pictures, bool areAbove,
+                                 const zqOrderFrame& frame) {
+  zqSegm near(INT32_MIN, INT32_MAX);
+  for (const zqCSO* line : lines) {
+    const zqRect place = frame.AsRead(line->m_visRect);
+    const auto isUnder = [&](const zqRect& picture) { return segm::Overlap(picture.XProj(), place.XProj()); };
+    if (std::ranges::count_if(pictures, isUnder) < 2) continue;
+    if (areAbove) {
+      near.end = std::min(near.end, place.top);
+    } else {
+      near.start = std::max(near.start, place.bottom);
+    }
+  }
+  return std::stable_partition(lines.begin(), lines.end(), [&](const zqCSO* line) {
+    return segm::Covers(near, frame.AsRead(line->m_visRect).YProj());
+  });
+}
+
 /// The lines of a region, parted by the pictures beside each other that they stand at. One part when some
 /// stand at none of these, or at several.
 std::vector<Objects> PartsOf(const Objects& lines, const std::vector<zqRect>& pictures,
@@ -116,16 +136,21 @@ bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& f
       continue;
     const zqSegm height = frame.AsRead(region.m_visRect).YProj();
     // Names below pictures may stand above one that is as wide as all of these.
-    for (const bool above : {true, false}) {
+    for (const bool areAbove : {true, false}) {
       std::vector<zqRect> near;
       std::ranges::copy_if(pictures, std::back_inserter(near), [&](const zqRect& picture) {
         return GapBetween(picture.YProj(), height) <= kNear &&
-               (segm::Middle(picture.YProj()) < segm::Middle(height)) == above;
+               (segm::Middle(picture.YProj()) < segm::Middle(height)) == areAbove;
       });
-      const std::vector<Objects> parts = PartsOf(zqKids(region, zqTypeTextLine), near, frame);
+      Objects lines = zqKids(region, zqTypeTextLine);
+      const auto others = PartAtWideLine(lines, near, areAbove, frame);
+      std::vector<Objects> parts = PartsOf({lines.begin(), others}, near, frame);
       if (parts.size() < 2 || AreColumnsOfTable(parts)) continue;
+      if (others != lines.end()) parts.emplace(parts.begin(), others, lines.end());
+      static_cast<zqRegion&>(*blocks[i].object).m_atPicture = others == lines.end();
       for (auto part = std::next(parts.begin()); part != parts.end(); ++part) {
         if (!LiftOut(blocks, i, *part)) return false;
+        static_cast<zqRegion&>(*blocks.back().object).m_atPicture = true;
       }
       PlaceRound(blocks[i], parts.front());
       break;

@@ -12,6 +12,7 @@
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
 #include "ks/tables/white_space/wrapped_cells.h"
+#include "model/region.h"
 #include "model/text_line.h"
 
 namespace wst {
@@ -201,7 +202,10 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   constexpr int32_t kFewRows = 5;
   std::vector<zqCSO*> regions = page.objects.Find(group.objects);
   zqRect table = group.rect;
-  if (regions.size() < 2) return;
+  const auto isAtPicture = [](const zqCSO* region) {
+    return static_cast<const zqRegion*>(region)->m_atPicture;
+  };
+  if (regions.size() < 2 || std::ranges::all_of(regions, isAtPicture)) return;
   if (OverlapWithOthers(page, table, regions) && !IncludeOneLineRegions(page, table, regions)) return;
   if (OverlapWithBigFigures(page, table, regions) || HaveOwnFrames(page, table, regions)) return;
   page.hasNumberedRegions =
