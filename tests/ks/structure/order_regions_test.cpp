@@ -316,6 +316,18 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
     TextLine "Third " y1600..1660 x2560..4400
     TextLine "and last." y1700..1760 x2560..4300)",
                              "Name:  Use a pen.  Part one.  First and second.  Third and last."},
+                        // The authors stand side by side below the title, each over a column.
+                        Case{R"(
+    TextLine "Ann. " y700..760 x1300..2000
+    TextLine "One " y1000..1060 x600..2400
+    TextLine "and two. " y1100..1160 x600..2400)",
+                             R"(
+    TextLine "Counting " y500..560 x2200..2900)",
+                             R"(
+    TextLine "Bob. " y700..760 x3100..3800
+    TextLine "Three " y1000..1060 x2600..4500
+    TextLine "and four." y1100..1160 x2600..4500)",
+                             "Counting  Ann.  Bob.  One and two.  Three and four."},
                         // A box stands beside the text above both columns, and their title at the left.
                         Case{R"(
     TextLine "Salt " y1000..1060 x600..2700

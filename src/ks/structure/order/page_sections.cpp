@@ -210,11 +210,13 @@ bool BeginsBelowColumns(const Band& band) {
          (AreLevel(*cut, *beside) && !cut->line->FontDiffersFrom(beside->line, true));
 }
 
-/// What stands alone in the middle of the page is over all columns, whichever it touches.
-bool IsCentred(const Band& band, const zqSegm& page) {
-  const int32_t height = segm::Length(band.height);
+/// What stands alone in the middle of the page is over all columns, whichever it touches. So are the authors
+/// side by side below such a title.
+bool IsCentred(const Band& band, const zqSegm& page, bool isBelowTitle) {
+  const int32_t height = isBelowTitle ? band.pieces.front().rect.Height() : segm::Length(band.height);
   const zqSegm width(band.text.Start(), band.text.End());
-  return band.Gutters().Count() == 0 && std::abs(segm::Middle(width) - segm::Middle(page)) <= height / 2 &&
+  return (isBelowTitle || band.Gutters().Count() == 0) &&
+         std::abs(segm::Middle(width) - segm::Middle(page)) <= height / 2 &&
          width.start - page.start > 4 * height;
 }
 
@@ -301,7 +303,7 @@ void AddDivides(std::span<const Piece> pieces, const zqSegm& page, std::vector<i
   bool isTitle = false;
   for (size_t i = 0; i < bands.size(); ++i) {
     const bool wasTitle = isTitle, isCrowded = bands[i].IsCrowded();
-    isTitle = IsCentred(bands[i], page);
+    isTitle = IsCentred(bands[i], page, wasTitle);
     const bool joins = !isTitle && !wasTitle && !BeginsBelowColumns(bands[i]) &&
                        (!section || isCrowded || section->Join(bands[i]));
     if (i > 0 && !joins) {
