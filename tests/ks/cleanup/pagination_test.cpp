@@ -369,6 +369,25 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
   }
 }
 
+TEST(Pagination, LeftPagesHaveThePartsOfAHeadTheOtherWayRound) {
+  const struct {
+    const char* what;
+    int32_t left, right;  ///< of the head on the left page
+    bool silent;
+  } cases[] = {{"as in a mirror", 2500, 4500, true}, {"the title of the way back", 600, 2600, false}};
+  for (const auto& c : cases) {
+    Document document(2);
+    for (int32_t page = 0; page < 2; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+    }
+    document.Add(0, "Harbour - Lighthouse", kTop, {300, 380, 600, 2600});
+    const zqPGData& second = document.Add(1, "Lighthouse - Harbour", kTop, {300, 380, c.left, c.right});
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(zqIsPageLocation(second.m_artifactLocation), c.silent) << c.what;
+  }
+}
+
 TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
   const struct {
     const char* what;

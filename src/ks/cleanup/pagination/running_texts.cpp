@@ -40,9 +40,11 @@ std::string FirstWord(const zqPGData& record) {
 void zqRunningTexts::Add(zqPGData& record, bool isArtifact) {
   if (record.m_page < 0 || static_cast<size_t>(record.m_page) >= m_pages.size() || !record.m_rect.IsValid())
     return;
-  const zqRunningWords words(record);
+  zqRunningWords words(record);
   Text text;
   text.record = &record;
+  text.inOrder = std::hash<std::wstring>()(words.letters);
+  std::ranges::sort(words.letters);
   text.words = std::hash<std::wstring>()(words.letters);
   text.letters = words.letters.size();
   text.numbers = words.numbers;
@@ -68,6 +70,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
     if (!page.texts.empty()) std::ranges::for_each(page.tables, [&](const zqRect& r) { all.Enclose(r); });
   }
   if (!all.IsValid()) return {};
+  m_left = all.left;
   m_width = all.right;
   m_height = all.bottom;
   for (Page& page : m_pages) Arrange(page);
@@ -126,6 +129,14 @@ void zqRunningTexts::Arrange(Page& page) const {
     page.letters += text.letters;
   }
   std::ranges::stable_sort(page.byWords, {}, [](const Text* text) { return text->words; });
+}
+
+/// On left pages a head has its parts the other way round, the section and then the chapter, and its place is
+/// that of the right page in a mirror. In a title the order has a meaning: a timetable tells the way back.
+bool zqRunningTexts::AreInOrder(const Text& text, const Text& other) const {
+  const int64_t middles = int64_t{segm::LowMiddle(text.along)} + segm::LowMiddle(other.along);
+  return text.inOrder == other.inOrder || (LineCount(*text.record) <= kMostLines &&
+                                           std::abs(middles - m_left - m_width) <= m_width / kPartOfPage);
 }
 
 bool zqRunningTexts::AreClose(const zqSegm& a, const zqSegm& b) {
@@ -233,7 +244,7 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
          ++at) {
       bool countsOn = false;
       if (text.isTurned != (*at)->isTurned || (text.isTurned && !AreClose(text.along, (*at)->along)) ||
-          !zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn))
+          !AreInOrder(text, **at) || !zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn))
         continue;
       twins.push_back({&text, *at, countsOn});
       break;

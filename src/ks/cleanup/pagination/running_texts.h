@@ -48,7 +48,8 @@ class zqRunningTexts {
   enum Side { kNoSide, kHead, kFoot, kAtSide };
   struct Text {
     zqPGData* record = nullptr;
-    size_t words = 0;    ///< the same for texts that differ in their numbers and signs only
+    size_t words = 0;    ///< the same for texts that differ in their numbers, signs and order only
+    size_t inOrder = 0;  ///< the same for those that have the same order, too
     size_t letters = 0;  ///< how many there are
     std::vector<int64_t> numbers;
     bool beginsWithNumber = false;
@@ -107,6 +108,7 @@ class zqRunningTexts {
     std::vector<Text*> running;
     const Text* body = nullptr;
   };
+  bool AreInOrder(const Text& text, const Text& other) const;
   static bool AreClose(const zqSegm& a, const zqSegm& b);
   static bool IsCaption(const Text& text);
   static int32_t Pitch(const Text& upper, const Text& lower);
@@ -147,7 +149,7 @@ class zqRunningTexts {
   std::map<Side, std::map<size_t, int64_t>> m_counts;
   int32_t m_start = 0;  ///< of the text, on the page where it begins farthest out
   int32_t m_depth = 0;  ///< of the band at the head or foot that running texts keep to
-  int32_t m_width = 0, m_height = 0;
+  int32_t m_left = 0, m_width = 0, m_height = 0;
   float m_bodySize = 0;
   bool m_bodyIsBold = false;
 };
