@@ -42,16 +42,23 @@ void zqRunningTexts::FindSingles() {
   FindNames(singles, bodies);
 }
 
-/// Whether this is called the number of a page, or stands where the pages around have theirs. The first may
-/// be parted from the next, as over the columns of a patent.
+/// Whether this is called the number of a page, or stands where the pages around have theirs, perhaps with
+/// the chapter's name. The first number may be parted from the next, as over the columns of a patent.
 bool zqRunningTexts::StandsForNumber(size_t around, const Text& text, Side side) const {
-  const auto isLikeIt = [&](const Text& other) {
-    return other.side == side && other.countsOn && other.letters == 0 && AreClose(other.place, text.place);
-  };
-  if (text.letters > 0 || text.numbers.empty())
-    return zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
+  if (zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())))) return true;
+  if (text.numbers.empty()) return false;
   for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
        ++page) {
+    const int64_t distance = static_cast<int64_t>(page) - static_cast<int64_t>(around);
+    const auto goesOn = [&](const Text& other) {
+      return std::ranges::any_of(text.numbers, [&](int64_t number) {
+        return std::ranges::find(other.numbers, number + distance) != other.numbers.end();
+      });
+    };
+    const auto isLikeIt = [&](const Text& other) {
+      return other.side == side && other.countsOn && AreClose(other.place, text.place) &&
+             (text.letters == 0 ? other.letters == 0 : goesOn(other));
+    };
     if (page != around && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return true;
   }
   return false;
@@ -179,8 +186,20 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
   }
 }
 
-/// Whether the pages around have nothing in its place.
+/// Whether it has the number that its page is known by, and nothing else there does.
+bool zqRunningTexts::HasNumberOfPage(const Single& single) const {
+  return std::ranges::any_of(single.text->numbers, [&](int64_t number) {
+    return AreNumbered(single.page, number - static_cast<int64_t>(single.page)) &&
+           std::ranges::none_of(m_pages[single.page].texts, [&](const Text& other) {
+             return &other != single.text && !other.IsHeard() &&
+                    std::ranges::find(other.numbers, number) != other.numbers.end();
+           });
+  });
+}
+
+/// Whether the pages around have nothing in its place, nor a number that it carries on.
 bool zqRunningTexts::IsAlone(const Single& single) const {
+  if (HasNumberOfPage(single)) return false;
   const auto isLikeIt = [&](const Text& other) {
     return other.side == single.side && other.letters > 0 && AreClose(other.place, single.text->place);
   };

@@ -137,6 +137,7 @@ class zqRunningTexts {
   void FindMarksOfDrawings();
   bool GrowsWithPages(const Text& text, size_t page) const;
   static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
+  bool HasNumberOfPage(const Single& single) const;
   bool IsAlone(const Single& single) const;
   bool RepeatsTitle(const Text& text) const;
   bool MayHead(const Page& page, const Text& text) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <string_view>
 #include <utility>
 
@@ -121,7 +122,21 @@ zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
 
 bool zqSaidNames::Hold(const zqPGData& record) const {
   const auto isSaid = [this](const std::wstring& name) { return Begins(name) || Ends(name); };
-  return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid);
+  return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid) ||
+         AreTwoTitles(View(Trimmed(record.m_unicode.Get())));
+}
+
+bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {
+  const auto isTitle = [this](std::wstring_view part) {
+    std::wstring name;
+    std::ranges::copy_if(part, std::back_inserter(name), IsPartOfWord);
+    return !name.empty() && std::ranges::binary_search(m_beginnings, KeyOf(name.substr(0, kLongest)));
+  };
+  for (size_t blank = text.find_first_of(kBlanks); blank != text.npos;
+       blank = text.find_first_of(kBlanks, blank + 1)) {
+    if (isTitle(text.substr(0, blank)) && isTitle(text.substr(blank))) return true;
+  }
+  return false;
 }
 
 bool zqSaidNames::HoldAsTitle(const zqPGData& record) const { return Ends(PartsOf(record, false).front()); }

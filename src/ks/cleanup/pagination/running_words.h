@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "model/struct_data_records.h"
@@ -24,7 +25,8 @@ bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b
 class zqSaidNames {
  public:
   explicit zqSaidNames(const std::vector<const zqPGData*>& texts);
-  /// Whether a head, or each part of one such as "Soups: Borscht" or "abbey – abbot", is said.
+  /// Whether a head, or each part of one such as "Soups: Borscht" or "abbey – abbot", is said. It may also
+  /// have two titles, that of the section at one side and that of the chapter at the other.
   bool Hold(const zqPGData& record) const;
   /// Whether a short text says the same, but for what stands before.
   bool HoldAsTitle(const zqPGData& record) const;
@@ -32,6 +34,7 @@ class zqSaidNames {
  private:
   bool Begins(const std::wstring& name) const;
   bool Ends(const std::wstring& name) const;
+  bool AreTwoTitles(std::wstring_view text) const;
 
   std::vector<std::wstring> m_beginnings;
   std::vector<std::wstring> m_titles;  ///< short texts
