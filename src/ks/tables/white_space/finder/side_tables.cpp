@@ -117,7 +117,6 @@ void AddBlockedVertBeams(zqWSTPage& page, const zqLineMatrix& matrix, const OneD
       if (PassRow(matrix, rows, row, gap, separator)) continue;
       if (row > 0) {
         separator.bottom = Middle(GapAfter(rows, row - 1));
-        if (row + 2 >= count) break;  // the last row alone gets no piece
         page.rules.Add(separator);
         separator.bottom = table.bottom;
       }
@@ -131,7 +130,7 @@ void AddBlockedVertBeams(zqWSTPage& page, const zqLineMatrix& matrix, const OneD
 void DoBlockedVertBeams(zqWSTPage& page, const zqTextBlock& text, const OneDSet& columns,
                         const zqRect& table) {
   const OneDSet stacked =
-      StackedColumns(text.xHist, page.scanletDoc ? std::min(RowCount(text.matrix) / 3, 4) : 2);
+      StackedColumns(text.xHist, std::min(RowCount(text.matrix) / 3, page.scanletDoc ? 4 : 2));
   if (stacked.Count() != columns.Count())
     AddBlockedVertBeams(page, text.matrix, BlockedGaps(stacked, columns), table);
 }
@@ -199,7 +198,6 @@ bool TrimText(zqWSTPage& page, std::span<zqCSO* const> regions, zqTextBlock& tex
 
 void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   constexpr int32_t kTrust = 90;  // percent of their confidence
-  constexpr int32_t kFewRows = 5;
   std::vector<zqCSO*> regions = page.objects.Find(group.objects);
   zqRect table = group.rect;
   const auto isAtPicture = [](const zqCSO* region) {
@@ -237,7 +235,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   JoinWrappedRows(page.rules, text.matrix, columns, text.ySegs);
   page.rules.AddFormTableBeams(table, Gaps(text.ySegs), true);
   page.rules.AddFormTableBeams(table, Gaps(columns), false);
-  if (RowCount(text.matrix) > kFewRows) DoBlockedVertBeams(page, text, columns, table);
+  DoBlockedVertBeams(page, text, columns, table);
 }
 
 // --- Under a bar
