@@ -181,7 +181,8 @@ bool HoldValuesOfRows(const zqWSTLine& above, const zqWSTLine& below) {
 using Row = std::span<const zqWSTLine>;
 
 /// The rows whose cells were written one after the other, each to its end: some text of an upper line came
-/// after some of a lower one. None when that is so of all lines, or cells were left and taken up again.
+/// after some of a lower one. None when that is so of all lines, when cells were left and taken up again, or
+/// when all are as high as those beside them: then some rows may have been written column by column.
 std::vector<Row> RowsWrittenByCells(Row lines, const OneDSet& columns) {
   std::vector<uint32_t> firstFrom(lines.size() + 1, UINT32_MAX);  // of all that stands from a line on
   for (size_t i = lines.size(); i-- > 0;) {
@@ -189,6 +190,7 @@ std::vector<Row> RowsWrittenByCells(Row lines, const OneDSet& columns) {
     for (const zqWSTText& text : lines[i].lines) firstFrom[i] = std::min(firstFrom[i], text.line->m_serial);
   }
   std::vector<Row> rows;
+  bool areUneven = false;
   for (size_t first = 0, end = 0; first < lines.size(); first = end) {
     uint32_t last = 0;
     std::vector<std::vector<zqTextLine*>> cells(columns.Count());
@@ -204,8 +206,10 @@ std::vector<Row> RowsWrittenByCells(Row lines, const OneDSet& columns) {
     if (row.size() == lines.size() || !AreWrittenInTurn(cells) ||
         std::ranges::adjacent_find(row, HoldValuesOfRows) != row.end())
       return {};
+    areUneven |= std::ranges::any_of(
+        row, [&](const zqWSTLine& line) { return line.lines.size() != row.front().lines.size(); });
   }
-  return rows;
+  return areUneven ? rows : std::vector<Row>();
 }
 
 /// Joins the lines of such rows. What begins beside other text below them is no more of them, however close

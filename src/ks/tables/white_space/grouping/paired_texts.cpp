@@ -48,6 +48,8 @@ class Pairs {
     const auto texts = InReadingOrder(matrix[first]);
     if (texts.size() < 2 || texts[0]->rect.right >= texts[1]->rect.left) return;
     m_edges = {texts[0]->rect.left, texts[1]->rect.left};
+    m_termStart = m_edges.term;
+    m_firstEnd = texts[0]->rect.right;
     Follow();
   }
 
@@ -71,7 +73,7 @@ class Pairs {
     if (m_end < m_matrix.size()) table.text.ySegs -= GapAbove(m_end);
     for (size_t row = m_first + 1; row < m_end; ++row)
       if (m_parts[row - m_first] != Part::kText) table.text.ySegs -= GapAbove(row);
-    table.columns += zqSegm(m_edges.term, m_termEnd);
+    table.columns += zqSegm(m_termStart, m_termEnd);
     table.columns += zqSegm(m_edges.text, m_textEnd);
     table.rowsAreKnown = true;
     return table;
@@ -82,7 +84,8 @@ class Pairs {
     const auto texts = InReadingOrder(row);
     const zqRect& first = texts[0]->rect;
     if (first.left >= m_edges.text - kOneEdge) return Part::kText;
-    if (Apart(first.left, m_edges.term) > kOneEdge) return Part::kOther;
+    if (Apart(first.left, m_edges.term) > kOneEdge && Apart(first.right, m_firstEnd) > kOneEdge)
+      return Part::kOther;
     const auto text = std::ranges::find_if(
         texts, [&](const zqWSTText* piece) { return piece->rect.left >= m_edges.text - kOneEdge; });
     if (text == texts.end())
@@ -125,6 +128,7 @@ class Pairs {
       } else if (part == Part::kPair) {
         const auto texts = InReadingOrder(line);
         if (texts[0]->rect.right < m_edges.text) m_termEnd = std::max(m_termEnd, texts[0]->rect.right);
+        m_termStart = std::min(m_termStart, texts[0]->rect.left);
         m_pairs += texts[1]->rect.left <= m_edges.text + kOneEdge;
       }
       if (part == Part::kTerm) continue;
@@ -221,14 +225,15 @@ class Pairs {
     // in two columns.
     const std::vector<zqTextLine*> columns[] = {std::move(terms), std::move(texts)};
     return (known || m_pairs >= kFewestAlike) && !goesOn &&
-           2 * (m_textEnd - m_edges.text) > 3 * (m_termEnd - m_edges.term) && 4 * termsGoingOn < pairs &&
+           2 * (m_textEnd - m_edges.text) > 3 * (m_termEnd - m_termStart) && 4 * termsGoingOn < pairs &&
            !AreWrittenInTurn(columns);
   }
 
   const zqLineMatrix& m_matrix;
   size_t m_first, m_end;
   PairEdges m_edges;
-  int32_t m_termEnd = 0, m_textEnd = 0;
+  int32_t m_firstEnd = 0;  // of the first term; all may end there
+  int32_t m_termStart = 0, m_termEnd = 0, m_textEnd = 0;
   std::vector<Part> m_parts;
   int32_t m_pairs = 0;
 };
