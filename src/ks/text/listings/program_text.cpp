@@ -239,6 +239,17 @@ class Page {
         continue;
       m_pieces[i - 1].isMixed = m_pieces[i].isMixed = true;
     }
+    // In a table of commands so are the typed words before such a one, in row after row.
+    constexpr ptrdiff_t kFewestRows = 3;
+    std::vector<size_t> before;
+    for (size_t i = painted.size(); i-- > 1;)
+      if (painted[i - 1].IsTyped() && painted[i].IsTyped() && goesOn(i - 1) &&
+          (m_pieces[i].isMixed || (!before.empty() && before.back() == i)))
+        before.push_back(i - 1);
+    for (const size_t i : before)
+      m_pieces[i].isMixed |= std::ranges::count_if(before, [&](size_t other) {
+                               return painted[other].rect.left == painted[i].rect.left;
+                             }) >= kFewestRows;
   }
 
   /// The number of the line right before a piece of it, at any indent; null when there is none.
