@@ -1,6 +1,7 @@
 #include "ks/tables/cells/join_tables.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
@@ -48,13 +49,36 @@ bool HaveSameColumns(const std::vector<zqRect>& upper, const std::vector<zqRect>
   return shared > 1;
 }
 
+/// Whether the names of the lower table's rows stand left of the upper one, which has no cell above them.
+bool LacksCorner(zqTable& upper, zqTable& lower, const TextOfTable& text) {
+  return upper.NumCols() + 1 == lower.NumCols() && text.columns.front().IsValid() &&
+         text.columns.front().right <= VisibleRectOf(upper).left;
+}
+
+/// Gives each row such a cell.
+bool AddCorner(zqTable& heads, int32_t left) {
+  for (zqCSO* row : zqCollectAll(heads, zqTypeTableRow)) {
+    auto corner = std::make_unique<zqTableCell>();
+    const zqRect place = VisibleRectOf(*row);
+    PlaceContainer(*corner, {place.top, place.bottom, left, place.left});
+    corner->SetModified(true);
+    if (zqPlace(std::move(corner), *row, &zqCSO::Prepend) == nullptr) return false;
+  }
+  return heads.SetCellIndices();
+}
+
 /// Whether the rows of the lower table are as near as those of one, stand in its columns and have no heads of
 /// their own.
 bool AreOneTable(zqTable& upper, zqTable& lower) {
-  if (upper.NumCols() < 2 || upper.NumCols() != lower.NumCols() || !IsUpright(upper) || !IsUpright(lower) ||
+  if (upper.NumCols() < 2 || !IsUpright(upper) || !IsUpright(lower) ||
       upper.WritingMode() != lower.WritingMode())
     return false;
-  const TextOfTable a(upper), b(lower);
+  TextOfTable a(upper);
+  const TextOfTable b(lower);
+  if (LacksCorner(upper, lower, b))
+    a.columns.insert(a.columns.begin(), zqRect());
+  else if (upper.NumCols() != lower.NumCols())
+    return false;
   const zqRect &above = VisibleRectOf(upper), &below = VisibleRectOf(lower);
   return below.top > segm::Middle(above.YProj()) &&
          below.top - above.bottom <= std::max(a.farthest, b.farthest) &&
@@ -80,7 +104,9 @@ bool zqJoinTables::Process(zqCSO* page) {
       continue;
     }
     const zqRect whole = Enclosing(VisibleRectOf(*above), VisibleRectOf(*table));
-    if (!above->CombineVert(*table)) return SetError(zqStatusNoMemory);
+    if ((above->NumCols() < table->NumCols() && !AddCorner(*above, whole.left)) ||
+        !above->CombineVert(*table))
+      return SetError(zqStatusNoMemory);
     PlaceContainer(*above, whole);
   }
   return true;
