@@ -408,6 +408,21 @@ TEST(Pagination, LeftPagesHaveThePartsOfAHeadTheOtherWayRound) {
   }
 }
 
+TEST(Pagination, AHeadKeepsItsPlaceThoughATableIsTurnedBelowIt) {
+  Document document(3);
+  std::vector<const zqPGData*> heads;
+  for (int32_t page = 0; page < 3; ++page) {
+    const std::string text(300, static_cast<char>('a' + page));
+    zqPGData& body = document.Add(page, text, kBody, {1000, 6000, 600, 4500});
+    body.m_lineCount = 40;
+    if (page == 1) body.m_orientation = zqOrientCCW;
+    heads.push_back(
+        &document.Add(page, "Harbour log p. " + std::to_string(page + 1), kTop, {300, 380, 600, 4500}));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* head : heads) EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << head->m_page;
+}
+
 TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
   const struct {
     const char* what;

@@ -16,7 +16,7 @@ constexpr std::wstring_view kBeforeNumber[] = {
     L"sayfa",    L"trang",  L"halaman", L"lehekülg", L"lappuse", L"puslapis", L"страница", L"стр",
     L"сторінка", L"стор",   L"σελίδα",  L"σελ",      L"صفحة",    L"صفحه",     L"עמוד",     L"หน้า",
     L"頁",       L"页",     L"ページ",  L"페이지",   L"sheet",   L"blatt",    L"feuille",  L"folio",
-    L"hoja",     L"foglio", L"folha",   L"blad",     L"лист"};
+    L"hoja",     L"foglio", L"folha",   L"blad",     L"лист",    L"p."};
 constexpr std::wstring_view kAfterNumber[] = {L"頁", L"页", L"ページ", L"페이지", L"쪽", L"oldal"};
 constexpr std::wstring_view kBetween = L" .:\u00A0\u3000";
 

@@ -116,6 +116,9 @@ void zqRunningTexts::Arrange(Page& page) const {
     text.along = {edges.Start(rect), edges.End(rect)};
     text.lastBaseline = edges.After(zqDocData::EffectiveRect(*text.record));
     text.isTurned = IsModeOfRows(ModeOf(*text.record)) != IsModeOfRows(usual);
+    const zqEdges own(ModeOf(*text.record), true, m_width, m_height);
+    text.before = own.Before(rect);
+    text.start = own.Start(rect);
     if (!text.isTurned) page.end = std::max(page.end, text.place.end);
   }
   for (const zqRect& table : page.tables) {
@@ -128,7 +131,16 @@ void zqRunningTexts::Arrange(Page& page) const {
     page.byWords.push_back(&text);
     page.letters += text.letters;
   }
-  std::ranges::stable_sort(page.byWords, {}, [](const Text* text) { return text->words; });
+  std::ranges::stable_sort(page.byWords, {},
+                           [](const Text* text) { return std::pair(text->words, text->before); });
+}
+
+/// Whether two texts stand at the same place of their sheets, as heads do though a table is turned below one.
+bool zqRunningTexts::StandAlike(const Text& text, const Text& other) {
+  const auto areClose = [](int32_t a, int32_t b) { return std::abs(int64_t{a} - b) <= kSamePlace; };
+  if (!areClose(text.before, other.before)) return false;
+  if (text.isTurned != other.isTurned) return ModeOf(*text.record) == ModeOf(*other.record);
+  return !text.isTurned || areClose(text.start, other.start);
 }
 
 /// On left pages a head has its parts the other way round, the section and then the chapter, and its place is
@@ -235,16 +247,15 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
     bool countsOn;
   };
   std::vector<Twins> twins;
-  const auto key = [](const Text* text) { return std::pair(text->words, int64_t{text->place.start}); };
+  const auto key = [](const Text* text) { return std::pair(text->words, int64_t{text->before}); };
   for (Text& text : first.texts) {
-    const int64_t start = text.place.start;
-    auto at = std::ranges::lower_bound(second.byWords, std::pair(text.words, start - kSamePlace), {}, key);
-    for (;
-         at != second.byWords.end() && (*at)->words == text.words && (*at)->place.start <= start + kSamePlace;
+    const int64_t before = text.before;
+    auto at = std::ranges::lower_bound(second.byWords, std::pair(text.words, before - kSamePlace), {}, key);
+    for (; at != second.byWords.end() && (*at)->words == text.words && (*at)->before <= before + kSamePlace;
          ++at) {
       bool countsOn = false;
-      if (text.isTurned != (*at)->isTurned || (text.isTurned && !AreClose(text.along, (*at)->along)) ||
-          !AreInOrder(text, **at) || !zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn))
+      if (!StandAlike(text, **at) || !AreInOrder(text, **at) ||
+          !zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn))
         continue;
       twins.push_back({&text, *at, countsOn});
       break;
@@ -482,8 +493,10 @@ void zqRunningTexts::FindRecurring() {
     }
     // At the side of the page only what is turned: the others are names of rows.
     for (Text& text : page.texts) {
-      if (text.isTurned && text.IsHeard() && !IsWithin(page, text) && MayRun(page, text, kAtSide))
+      if (text.isTurned && text.IsHeard() && !IsWithin(page, text) && MayRun(page, text, kAtSide)) {
         text.side = kAtSide;
+        ++m_uses[text.words].running;
+      }
     }
   }
   KeepOnlyTexts();

@@ -55,6 +55,7 @@ class zqRunningTexts {
     bool beginsWithNumber = false;
     zqSegm place;  ///< from the head of the page to its foot
     zqSegm along;  ///< from the start of the lines to their end
+    int32_t before = 0, start = 0;  ///< where it stands on the sheet, seen in its own direction
     int32_t lastBaseline = 0;
     bool isTurned = false;  ///< against most of the page
     bool isArtifact = false;
@@ -108,6 +109,7 @@ class zqRunningTexts {
     std::vector<Text*> running;
     const Text* body = nullptr;
   };
+  static bool StandAlike(const Text& text, const Text& other);
   bool AreInOrder(const Text& text, const Text& other) const;
   static bool AreClose(const zqSegm& a, const zqSegm& b);
   static bool IsCaption(const Text& text);
