@@ -220,6 +220,26 @@ bool IsFraction(const PageRuns& page, const zqRect& bar, const Part& upper, cons
          100 * int64_t{std::max(upper.rect.Width(), lower.rect.Width())} >= kLeastFilled * bar.Width();
 }
 
+/// Whether a bar that has nothing beside it parts letters of formulas. It may as well be the rule below a
+/// title or below the heads of columns, or that between what is known and what follows from it.
+bool IsFractionAlone(const PageRuns& page, const Part& upper, const Part& lower) {
+  const auto isFormula = [](const zqTextRun* run) {
+    return View(run->m_unicode).find(kMathematical) != std::wstring_view::npos;
+  };
+  if (std::ranges::none_of(upper.runs, isFormula)) return false;
+  // Columns are parted by a blank that goes down past the rule, and is wider than any in a formula.
+  std::vector<zqRect> places;
+  for (const Part* part : {&upper, &lower})
+    for (const zqTextRun* run : part->runs) places.push_back(page.PlaceOf(*run));
+  std::ranges::sort(places, {}, &zqRect::left);
+  int64_t end = places.front().right;
+  return std::ranges::none_of(places, [&](const zqRect& place) {
+    const int64_t blank = place.left - end;
+    end = std::max(end, int64_t{place.right});
+    return 2 * blank > std::max(upper.em, lower.em);
+  });
+}
+
 /// The pieces of tall brackets that a fraction stands between, from the top.
 std::vector<zqTextRun*> BracketsAt(const PageRuns& page, const zqRect& bar, const zqRect& fraction,
                                    int32_t em) {
@@ -671,12 +691,7 @@ bool zqFindFormulas::Process(zqCSO* page) {
         beside.push_back(run);
     for (const auto& [other, run] : fractions)
       if (AreSideBySide(bar, other, std::max(upper.em, lower.em))) beside.push_back(run);
-    // Alone on its line, a bar may as well be the rule below a title, or that between what is known and what
-    // follows from it.
-    const auto isFormula = [](const zqTextRun* run) {
-      return View(run->m_unicode).find(kMathematical) != std::wstring_view::npos;
-    };
-    if (beside.empty() && std::ranges::none_of(upper.runs, isFormula)) return true;
+    if (beside.empty() && !IsFractionAlone(runs, upper, lower)) return true;
     zqRect whole = upper.rect;
     whole.Enclose(lower.rect);
     const std::vector<zqTextRun*> brackets = BracketsAt(runs, bar, whole, upper.em);
