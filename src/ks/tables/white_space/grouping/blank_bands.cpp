@@ -197,13 +197,16 @@ Bands RunFrom(Bands bands, const zqRect& page) {
   const auto cellsOf = [&](const BandOfText& band) {
     return std::ranges::count_if(columns, [&](const zqSegm& column) { return !band.In(column).empty(); });
   };
-  while (count > 0 && cellsOf(bands[count - 1]) < 2) --count;
-  Bands run = bands.first(count);
+  const auto withoutTextBelow = [&](Bands rows) {
+    while (!rows.empty() && cellsOf(rows.back()) < 2) rows = rows.first(rows.size() - 1);
+    return rows;
+  };
+  Bands run = withoutTextBelow(bands.first(count));
   if (run.size() > 2 && run.front().place.top <= page.top && !BandedRows(run.subspan(1)).GoOnIn(run.front()))
     run = run.subspan(1);
   if (run.size() > 2 && run.back().place.bottom >= page.bottom &&
       !BandedRows(run.first(run.size() - 1)).GoOnIn(run.back()))
-    run = run.first(run.size() - 1);
+    run = withoutTextBelow(run.first(run.size() - 1));
   return run;
 }
 
