@@ -447,8 +447,9 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
     TextLine "Seven " y1500..1560 x2600..4500
     TextLine "and eight." y1600..1660 x2600..4500)",
                              "Counting  One and two. Three and four.  Five and six. Seven and eight."}}) {
-    Start(std::string("Page\n  Region @left") + c.left + "\n  Region @box" + c.box + "\n  Region @right" +
-          c.right);
+    // Drawn from the last to the first, which says nothing of how they are read.
+    Start(std::string("Page\n  Region @right") + c.right + "\n  Region @box" + c.box + "\n  Region @left" +
+          c.left);
     Region("left", 0);
     Region("box");
     Region("right", 1);
@@ -652,6 +653,27 @@ TEST_F(OrderRegionsTest, StepsOfADiagramAreReadColumnByColumnUnlessTheyStandInRo
   };
   EXPECT_EQ(order("2400"), "Figure a1 a2 b1 b2");
   EXPECT_EQ(order("2300"), "Figure a1 b1 a2 b2");
+}
+
+/// The rest of a region, drawn after the column beside it, as the title of a box below both is.
+TEST_F(OrderRegionsTest, WhatIsDrawnLaterIsPartedFromItsRegionUnlessItIsOneText) {
+  const auto order = [&](const std::string& rest) {
+    Start(R"(Page
+  Region "Head" y300..400 x600..4500 @head
+  Region y1000..3100 x600..2400 @left
+    TextLine "left" y1000..1080 x600..2400
+  Region "right" y1000..2900 x2600..4500 @right
+  TextLine "rest" y)" +
+          rest + R"( x600..1400 @rest
+  Region "Box" y3200..3800 x600..4500 @box)");
+    EXPECT_TRUE((*page)["left"]->Append((*page)["rest"]));
+    for (const char* region : {"head", "left", "right", "box"}) Region(region).lineCount = 5;
+    const std::string read = Order();
+    TearDown();
+    return read;
+  };
+  EXPECT_EQ(order("3000..3080"), "Head left right rest Box");
+  EXPECT_EQ(order("1100..1180"), "Head leftrest right Box");
 }
 
 }  // namespace

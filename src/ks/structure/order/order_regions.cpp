@@ -11,6 +11,7 @@
 #include "ks/structure/order/arrow_steps.h"
 #include "ks/structure/order/columns_whole.h"
 #include "ks/structure/order/cut_sentences.h"
+#include "ks/structure/order/drawn_order.h"
 #include "ks/structure/order/facing_pages.h"
 #include "ks/structure/order/numbered_steps.h"
 #include "ks/structure/order/page_parts.h"
@@ -97,6 +98,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
     }
   }
   ReadColumnsToTheirEnd(order, divides, m_pageFrame);
+  if (m_status == zqStatusOK && !ReadAsDrawn(order, m_rules, m_pageFrame)) m_status = zqStatusNoMemory;
   KeepSentencesWhole(order, m_pageFrame);
   PutLinesToTheirs(order, m_pageFrame);
   const auto putToTheirs = [&] {

@@ -1,0 +1,193 @@
+#include "ks/structure/order/drawn_order.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+
+#include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/cut_sentences.h"
+#include "model/region.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// Lines of one block that are drawn in one go; or all of a block that is no text of the page.
+struct DrawnPiece {
+  zqCSO* block = nullptr;
+  zqRect place;  ///< as it is read
+  std::vector<zqCSO*> lines;
+  zqTextLine *top = nullptr, *bottom = nullptr;  ///< the first and the last of them, as they stand
+
+  bool IsText() const { return !lines.empty(); }
+  void Add(zqTextLine& line, const zqOrderFrame& frame) {
+    const zqRect own = frame.AsRead(line.m_visRect);
+    if (!IsText() || own.top < frame.AsRead(top->m_visRect).top) top = &line;
+    if (!IsText() || own.bottom > frame.AsRead(bottom->m_visRect).bottom) bottom = &line;
+    lines.push_back(&line);
+    place.Enclose(own);
+  }
+};
+using DrawnPieces = std::vector<const DrawnPiece*>;
+
+/// The pieces of all blocks, those of texts as they are drawn. Text that belongs to a figure is read with it.
+std::vector<DrawnPiece> FindDrawnPieces(const std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
+  struct Line {
+    zqCSO* block;
+    zqTextLine* line;
+    const zqTextRun* first;
+  };
+  const auto isBefore = [](const zqTextRun* a, const zqTextRun* b) { return a->SerialNumberCompare(*b) < 0; };
+  std::vector<DrawnPiece> pieces;
+  std::vector<Line> lines;
+  for (zqCSO* block : order) {
+    const bool isText = block->IsOfType(zqTypeRegion) ? !static_cast<const zqRegion&>(*block).m_figureText
+                                                      : block->IsOfType(zqTypeTable);
+    if (!isText) pieces.push_back({block, frame.AsRead(block->m_visRect), {}});
+    for (zqTextLine* line : isText ? zqLinesOf(*block) : std::vector<zqTextLine*>()) {
+      const std::vector<zqTextRun*> runs = zqRunsOf(*line);
+      if (!runs.empty()) lines.push_back({block, line, *std::ranges::min_element(runs, isBefore)});
+    }
+  }
+  std::ranges::stable_sort(lines, isBefore, &Line::first);
+  for (const Line& line : lines) {
+    if (pieces.empty() || pieces.back().block != line.block) pieces.push_back({line.block, {}, {}});
+    pieces.back().Add(*line.line, frame);
+  }
+  return pieces;
+}
+
+/// The same in the order of their blocks.
+DrawnPieces AsLaidOut(const std::vector<DrawnPiece>& pieces, const std::vector<zqCSO*>& order) {
+  DrawnPieces sorted;
+  for (const zqCSO* block : order) {
+    for (const DrawnPiece& piece : pieces) {
+      if (piece.block == block) sorted.push_back(&piece);
+    }
+  }
+  return sorted;
+}
+
+/// The texts as they are drawn, each with the pictures that are read behind it. Those are drawn at any time.
+DrawnPieces AsDrawn(const std::vector<DrawnPiece>& pieces, const DrawnPieces& laidOut) {
+  const auto nextText = [&](auto from) {
+    return std::find_if(from, laidOut.end(), std::mem_fn(&DrawnPiece::IsText));
+  };
+  DrawnPieces drawn(laidOut.begin(), nextText(laidOut.begin()));
+  for (const DrawnPiece& piece : pieces) {
+    const auto at = std::ranges::find(laidOut, &piece);
+    if (piece.IsText()) drawn.insert(drawn.end(), at, nextText(at + 1));
+  }
+  return drawn;
+}
+
+/// Whether the places of two texts leave no doubt that the first is read before the second. What stands
+/// higher and further right may be in the next column, or in the row above.
+bool SurelyPrecedes(const DrawnPiece& first, const DrawnPiece& second) {
+  const zqRect &a = first.place, &b = second.place;
+  const bool beside = segm::Overlap(a.YProj(), b.YProj()), above = !beside && a.top < b.top;
+  return segm::Overlap(a.XProj(), b.XProj()) ? above : a.left < b.left && (above || beside);
+}
+
+/// How good an order is.
+struct Reading {
+  explicit Reading(const DrawnPieces& order) {
+    DrawnPieces texts;
+    for (const DrawnPiece* piece : order) {
+      for (const DrawnPiece* before : texts) {
+        if (!piece->IsText()) break;
+        right += SurelyPrecedes(*before, *piece);
+        wrong += SurelyPrecedes(*piece, *before);
+      }
+      if (piece->IsText()) texts.push_back(piece);
+    }
+    std::erase_if(texts, [](const DrawnPiece* text) { return text->block->IsOfType(zqTypeTable); });
+    for (size_t i = 1; i < texts.size(); ++i)
+      sentences += IsSentenceCut(*texts[i - 1]->bottom, *texts[i]->top);
+    for (size_t i = 1; i < order.size(); ++i) {
+      const zqRect &from = order[i - 1]->place, &to = order[i]->place;
+      way += std::abs(int64_t{to.top} - from.bottom) + std::abs(int64_t{to.left} - from.left);
+    }
+  }
+
+  int64_t right = 0, wrong = 0;  ///< pairs of texts whose order is sure
+  int64_t sentences = 0;         ///< that go on from one text to the next
+  int64_t way = 0;               ///< of the eye, from the end of each piece to the next
+};
+
+/// Two texts as they are drawn, though they are laid out the other way round.
+struct Dispute {
+  const DrawnPiece *first, *second;
+
+  /// Whether a rule ends what stands above it, which is then read first.
+  bool IsSettledBy(const zqRect& rule) const {
+    return rule.top >= second->place.bottom && rule.bottom <= first->place.top &&
+           segm::Overlap(rule.XProj(), first->place.XProj()) &&
+           segm::Overlap(rule.XProj(), second->place.XProj());
+  }
+};
+
+std::vector<Dispute> FindDisputes(const DrawnPieces& drawn, const DrawnPieces& laidOut) {
+  std::vector<Dispute> disputes;
+  std::vector<DrawnPieces::const_iterator> before;
+  for (const DrawnPiece* piece : laidOut) {
+    if (!piece->IsText()) continue;
+    const auto place = std::ranges::find(drawn, piece);
+    for (const auto other : before) {
+      if (other > place) disputes.push_back({piece, *other});
+    }
+    before.push_back(place);
+  }
+  return disputes;
+}
+
+/// Whether all that is drawn in several goes may be parted. Lines right below each other are one text, and
+/// the rows of a table stay together.
+bool MayBeParted(const DrawnPieces& drawn) {
+  return std::ranges::all_of(drawn, [&](const DrawnPiece* const& piece) {
+    const auto isRest = [&](const DrawnPiece* other) { return other->block == piece->block; };
+    const auto rest = std::find_if(drawn.begin() + (&piece - drawn.data()) + 1, drawn.end(), isRest);
+    return rest == drawn.end() ||
+           (piece->block->IsOfType(zqTypeRegion) && !StandsBelow(*piece->bottom, *(*rest)->top));
+  });
+}
+
+/// A witness who has told little that could be checked is not believed.
+bool IsBetterAsDrawn(const DrawnPieces& drawn, const DrawnPieces& laidOut, const std::vector<zqRect>& rules) {
+  const Reading own(drawn), other(laidOut);
+  if (own.wrong > 0 || own.sentences < other.sentences || (other.wrong == 0 && own.way >= other.way) ||
+      !MayBeParted(drawn))
+    return false;
+  const std::vector<Dispute> disputes = FindDisputes(drawn, laidOut);
+  return own.right > std::ssize(disputes) && std::ranges::none_of(disputes, [&](const Dispute& dispute) {
+           return std::ranges::any_of(rules, [&](const zqRect& rule) { return dispute.IsSettledBy(rule); });
+         });
+}
+
+}  // namespace
+
+bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, const zqOrderFrame& frame) {
+  constexpr size_t kMostPieces = 1000;  // more are the labels of a drawing
+  const std::vector<DrawnPiece> pieces = FindDrawnPieces(order, frame);
+  // Who has read a scan has only guessed its order, too.
+  const auto isGuessed = [](const DrawnPiece& piece) { return piece.IsText() && IsRecognised(*piece.top); };
+  if (pieces.size() > kMostPieces || std::ranges::any_of(pieces, isGuessed)) return true;
+  std::vector<zqRect> rulesAsRead;
+  for (const zqRect& rule : rules) rulesAsRead.push_back(frame.AsRead(rule));
+  const DrawnPieces laidOut = AsLaidOut(pieces, order), drawn = AsDrawn(pieces, laidOut);
+  if (drawn == laidOut || !IsBetterAsDrawn(drawn, laidOut, rulesAsRead)) return true;
+  order.clear();
+  for (const DrawnPiece* piece : drawn) {
+    std::vector<zqOrderElem> parts(1);
+    parts.front().object = piece->block;
+    if (std::ranges::find(order, piece->block) != order.end()) {
+      if (!LiftOut(parts, 0, piece->lines)) return false;
+      PlaceRound(parts.front(), zqKids(*piece->block, zqTypeTextLine));
+    }
+    order.push_back(parts.back().object);
+  }
+  return true;
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include <vector>
+
+#include "ks/structure/order/order_frame.h"
+
+class zqCSO;
+
+/// Reads the texts of a page as the file draws them, where that is better than the order found by their
+/// places.
+///
+/// Most programs draw a page in the order in which its author wrote it, though nothing holds them to it. So
+/// the drawing order is a witness: it is believed where it contradicts nothing that the places make sure,
+/// tears no sentence, and lets the eye go a shorter way. A region that was drawn in several goes, as it holds
+/// the title of a box below or lines of two columns, is parted. False when there is no memory left.
+bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, const zqOrderFrame& frame);
