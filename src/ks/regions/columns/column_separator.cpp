@@ -33,15 +33,10 @@ void zqColSepar::ReevaluatePosition() {
   confidence = zqRamp(std::abs(positionAdjust), {0, baseConfidence}, {100, target});
 }
 
-int CompareSepars(const zqColSepar& a, const zqColSepar& b) {
-  const auto key = [](const zqColSepar& s) { return std::tuple(!s.valid, s.position.start, s.extent.start); };
-  return key(a) < key(b) ? -1 : key(b) < key(a);
-}
-
 int32_t CountValidSeparators(std::vector<zqColSepar>& separators) {
   std::erase_if(separators, [](const zqColSepar& s) { return !s.valid; });
-  std::stable_sort(separators.begin(), separators.end(),
-                   [](const zqColSepar& a, const zqColSepar& b) { return CompareSepars(a, b) < 0; });
+  std::ranges::stable_sort(separators, {},
+                           [](const zqColSepar& s) { return std::tuple(s.position.start, s.extent.start); });
   return static_cast<int32_t>(std::ranges::count_if(separators, &zqColSepar::IsInner));
 }
 

@@ -62,10 +62,8 @@ struct zqColSepar {
   bool endsCorrected = false;
 };
 
-/// The order of a table of separators: valid ones first, then by position, then by where they begin. -1, 0
-/// or 1.
-int CompareSepars(const zqColSepar& a, const zqColSepar& b);
-/// Sorts a table and drops the invalid ones. Answers how many inner separators it has.
+/// Sorts a table by position, then by where they begin, and drops the invalid ones. Answers how many inner
+/// separators it has.
 int32_t CountValidSeparators(std::vector<zqColSepar>& separators);
 
 /// What a column of the page holds.

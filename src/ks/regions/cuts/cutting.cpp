@@ -1,6 +1,7 @@
 #include "ks/regions/cuts/cutting.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "ks/common/directions.h"
 #include "ks/regions/candidates.h"
@@ -19,9 +20,9 @@ std::vector<zqCutPoint>& CutsOf(zqRegionPage& page, bool isY) {
   return isY ? page.yCutPoints : page.xCutPoints;
 }
 
+/// Valid ones come first.
 void SortByPosition(std::vector<zqCutPoint>& cuts) {
-  std::stable_sort(cuts.begin(), cuts.end(),
-                   [](const zqCutPoint& a, const zqCutPoint& b) { return CompareCutPts(a, b) < 0; });
+  std::ranges::stable_sort(cuts, {}, [](const zqCutPoint& c) { return std::tuple(!c.valid, c.position); });
 }
 
 bool DropInvalid(std::vector<zqCutPoint>& cuts) {
@@ -54,11 +55,6 @@ zqTxtLnSelector SelectorForPiece(const zqRegCandidate& candidate, const zqComple
 }  // namespace
 
 // --- Cut points
-
-int CompareCutPts(const zqCutPoint& a, const zqCutPoint& b) {
-  if (a.valid != b.valid) return a.valid ? -1 : 1;
-  return a.position < b.position ? -1 : a.position > b.position;
-}
 
 void InitCutPoints(zqRegionPage& page, bool isY) { CutsOf(page, isY).clear(); }
 

@@ -12,8 +12,6 @@ constexpr int32_t kHalfInside = 50;
 /// Where in its gap a cut is noted.
 enum zqCutPlace : int32_t { zqCutAtStart = -1, zqCutInMiddle = 0, zqCutAtEnd = 1 };
 
-/// Valid ones first, then by position: -1, 0 or 1.
-int CompareCutPts(const zqCutPoint& a, const zqCutPoint& b);
 void InitCutPoints(zqRegionPage& page, bool isY);
 /// False when there is no room for more.
 bool SetNextCutPoint(zqRegionPage& page, bool isY, int32_t position, int32_t weight, int32_t gapIndex,
