@@ -256,6 +256,11 @@ bool StandsBelow(zqTextLine& line, zqTextLine& next) {
          int64_t{next.Start(&line.m_visRect)} - next.End() < kDeepestIndent * int64_t{height};
 }
 
+bool IsWrapped(zqTextLine& line, zqTextLine& next) {
+  const zqTmpStr<wchar_t> text = WideTextOf(line);
+  return StandsBelow(line, next) && text.length() > 0 && IsOneOf(text[text.length() - 1], kBlanks);
+}
+
 bool SentenceGoesOn(std::wstring_view line, std::wstring_view next) {
   line = WithoutBlanks(line);
   next = WithoutBlanks(next);

@@ -31,6 +31,8 @@ bool MayGoOn(const zqTextLine& line, const zqTextLine& next);
 bool IsRecognised(const zqTextLine& line);
 /// Whether a line stands right below another, at most a line apart, and in letters about as large.
 bool StandsBelow(zqTextLine& line, zqTextLine& next);
+/// Whether a text was wrapped between two such lines: the blank is left at which that was done.
+bool IsWrapped(zqTextLine& line, zqTextLine& next);
 /// Whether a line ends although the next one's first word would have fitted before the end of the text:
 /// there ends a paragraph, or an author wanted the break.
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);

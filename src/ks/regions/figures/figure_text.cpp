@@ -11,6 +11,7 @@
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/ruling_lines.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "ks/regions/results/figure_lines.h"
 #include "model/text_line.h"
 
 namespace {
@@ -116,15 +117,28 @@ class LineMatcher {
   zqTxtLnSelector m_selector;
 };
 
+bool AnyLineAbove(const zqRegionPage& page, const zqTxtLn& line, const auto& test) {
+  return line.IsTxtLine() &&
+         AnyLineNear(page, Inflated(line.cso->m_visRect, page.avgLineSize), [&](const zqTxtLn& above) {
+           return above.IsTxtLine() && above.index != line.index &&
+                  test(above, static_cast<zqTextLine&>(*above.cso), static_cast<zqTextLine&>(*line.cso));
+         });
+}
+
 /// Whether a sentence from above the figure ends in this line.
 bool EndsTextAbove(const zqRegionPage& page, const zqTxtLn& line, const zqGraphicElem& figure) {
-  for (int32_t i : LinesNear(page, Inflated(line.cso->m_visRect, page.avgLineSize))) {
-    const zqTxtLn& above = page.lines[static_cast<size_t>(i)];
-    if (above.IsTxtLine() && line.IsTxtLine() && above.cso->m_visRect.top < figure.rect.top &&
-        GoesOnWithSmallLetter(static_cast<zqTextLine&>(*above.cso), static_cast<zqTextLine&>(*line.cso)))
-      return true;
-  }
-  return false;
+  return AnyLineAbove(page, line, [&](const zqTxtLn& above, zqTextLine& from, zqTextLine& to) {
+    return above.cso->m_visRect.top < figure.rect.top && GoesOnWithSmallLetter(from, to);
+  });
+}
+
+/// Whether a label that begins on a picture ends in this line, which may stand clear of it.
+bool EndsLabel(const zqRegionPage& page, const zqTxtLn& line, const zqGraphicElem& figure) {
+  constexpr int32_t kLongest = 10;  // times the type size
+  return IsPicture(&figure) && LongerSide(line.cso->m_visRect) <= kLongest * line.fontHeight &&
+         AnyLineAbove(page, line, [&](const zqTxtLn& above, zqTextLine& from, zqTextLine& to) {
+           return above.figureNumb == figure.id && (IsWrapped(from, to) || GoesOnWithSmallLetter(from, to));
+         });
 }
 
 bool IsAvailable(const zqRegionPage& page, const zqTxtLn& line, const zqGraphicElem& figure, bool force) {
@@ -235,6 +249,11 @@ int32_t AttachTextLinesToThisFigure(zqRegionPage& page, zqGraphicElem& figure, b
     attached.Enclose(line.cso->m_visRect);
     agree(writingMode, line.writingMode, zqWriteMixed);
     agree(orientation, line.orientation, zqOrientMixed);
+  }
+  for (int32_t i : LinesNear(page, Inflated(attached, page.avgLineSize))) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (count > 0 && IsAvailable(page, line, figure, force) && EndsLabel(page, line, figure))
+      AttachOneTextLineToFigure(page, figure, i, count);
   }
   if (count > 1 && writingMode != -1 && orientation != zqOrientUnknown)
     CompleteByRectangle(page, figure, force, attached, count);
