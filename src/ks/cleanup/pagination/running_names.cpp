@@ -24,7 +24,9 @@ void zqRunningTexts::FindSingles() {
     std::vector<zqSegm> rows = RowsOf(page, [](const Text&) { return true; });
     for (const Side side : {kHead, kFoot}) {
       const Edge edge = EdgeOf(page, side, [&](const Text& text) {
-        return LineCount(*text.record) <= kMostLines && !IsSetAsHeading(text) &&
+        return LineCount(*text.record) <= kMostLines &&
+               (!IsSetAsHeading(text) ||
+                (text.letters == 0 && !HasLargeType(text) && HasNumberOfPage(text, number))) &&
                (KeepsAway(text, rows) || StandsForNumber(number, text, side)) && !IsCaption(text);
       });
       std::ranges::reverse(rows);
@@ -116,8 +118,8 @@ bool zqRunningTexts::GrowsWithPages(const Text& text, size_t page) const {
   });
 }
 
-/// "3", or "Page 3 of 12". Where there is but one page, its number need not be 1, but others beside it would
-/// make a scale.
+/// "3", or "Page 3 of 12". The cover may not count. Where there is but one page, its number need not be 1,
+/// but others beside it would make a scale.
 bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
   constexpr size_t kMostLetters = 12;
   if (text.letters == 0 && !text.numbers.empty() && GrowsWithPages(text, page)) return true;
@@ -125,7 +127,7 @@ bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
   const auto isNumber = [](const Text& other) { return other.letters == 0 && other.numbers.size() == 1; };
   if (isNumber(text)) {
     const int64_t ahead = text.numbers[0] - static_cast<int64_t>(page);
-    return ahead == 1 || AreNumbered(page, ahead) ||
+    return ahead == 1 || (page == 1 && ahead == 0) || AreNumbered(page, ahead) ||
            (pages == 1 && std::ranges::count_if(m_pages[page].texts, isNumber) == 1);
   }
   return (text.letters <= kMostLetters &&
@@ -187,11 +189,11 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
 }
 
 /// Whether it has the number that its page is known by, and nothing else there does.
-bool zqRunningTexts::HasNumberOfPage(const Single& single) const {
-  return std::ranges::any_of(single.text->numbers, [&](int64_t number) {
-    return AreNumbered(single.page, number - static_cast<int64_t>(single.page)) &&
-           std::ranges::none_of(m_pages[single.page].texts, [&](const Text& other) {
-             return &other != single.text && !other.IsHeard() &&
+bool zqRunningTexts::HasNumberOfPage(const Text& text, size_t page) const {
+  return std::ranges::any_of(text.numbers, [&](int64_t number) {
+    return AreNumbered(page, number - static_cast<int64_t>(page)) &&
+           std::ranges::none_of(m_pages[page].texts, [&](const Text& other) {
+             return &other != &text && !other.IsHeard() &&
                     std::ranges::find(other.numbers, number) != other.numbers.end();
            });
   });
@@ -199,7 +201,7 @@ bool zqRunningTexts::HasNumberOfPage(const Single& single) const {
 
 /// Whether the pages around have nothing in its place, nor a number that it carries on.
 bool zqRunningTexts::IsAlone(const Single& single) const {
-  if (HasNumberOfPage(single)) return false;
+  if (HasNumberOfPage(*single.text, single.page)) return false;
   const auto isLikeIt = [&](const Text& other) {
     return other.side == single.side && other.letters > 0 && AreClose(other.place, single.text->place);
   };

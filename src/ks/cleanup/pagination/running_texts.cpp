@@ -190,10 +190,12 @@ void zqRunningTexts::MeasureBody() {
   m_bodyIsBold = usual->first.second;
 }
 
-/// As a title is.
-bool zqRunningTexts::IsLarge(const Text& text) const {
-  return text.record->m_font.vSize > 1.2f * m_bodySize && text.letters > 0;
+bool zqRunningTexts::HasLargeType(const Text& text) const {
+  return text.record->m_font.vSize > 1.2f * m_bodySize;
 }
+
+/// As a title is.
+bool zqRunningTexts::IsLarge(const Text& text) const { return HasLargeType(text) && text.letters > 0; }
 
 bool zqRunningTexts::IsSetAsHeading(const Text& text) const {
   const zqFontData& font = text.record->m_font;

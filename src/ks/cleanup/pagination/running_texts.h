@@ -122,6 +122,7 @@ class zqRunningTexts {
   bool IsInBand(const Page& page, const Text& text, Side side) const;
   /// Whether it stands neither at the head or foot nor, turned, at the side.
   bool IsWithin(const Page& page, const Text& text) const;
+  bool HasLargeType(const Text& text) const;
   bool IsLarge(const Text& text) const;
   bool IsSetAsHeading(const Text& text) const;
   int64_t AheadOf(const Page& page, const Text& text) const;
@@ -139,7 +140,7 @@ class zqRunningTexts {
   void FindMarksOfDrawings();
   bool GrowsWithPages(const Text& text, size_t page) const;
   static size_t KeyOf(const Text& text, std::span<const int64_t> numbers);
-  bool HasNumberOfPage(const Single& single) const;
+  bool HasNumberOfPage(const Text& text, size_t page) const;
   bool IsAlone(const Single& single) const;
   bool RepeatsTitle(const Text& text) const;
   bool MayHead(const Page& page, const Text& text) const;
