@@ -93,7 +93,7 @@ class zqParagraph : public zqContainer, public zqPlacementData {
   bool m_isListItem = false;  ///< item of a list or of a table of contents; left out of joining and indenting
   bool m_aspectsFixed = false;                           ///< the alignment is settled
   std::unique_ptr<zqConvertArtifact> m_convertArtifact;  ///< copies go without
-  bool m_isAside = false;  ///< a running head or foot that is heard, for the sake of a link
+  bool m_isAside = false;  ///< a running head or foot that is heard: for the sake of a link, or once
   /// In the document's tree. It interrupts no text.
   bool IsRunning() const { return m_isAside || m_convertArtifact != nullptr; }
 };

@@ -96,7 +96,7 @@ class zqPGData : public zqDgmData {
   bool m_formatted = false;
   bool m_inlineDiagrams = false;  ///< every figure and table in it stands in the line
   bool m_lastLineOpen = false;    ///< its text may go on elsewhere
-  bool m_runs = false;          ///< it is a running head or foot, also if it is heard for the sake of a link
+  bool m_runs = false;            ///< it is a running head or foot, also if it is heard as one
   bool m_headsNothing = false;  ///< though it may look so: a running head that is heard once
   bool m_lastLineFull = true;   ///< it reaches about as far as the text around
   bool m_isSetApart = false;    ///< it stands further below the line above than lines of one text do

@@ -69,7 +69,7 @@ TEST(Pagination, InWhatTwoPlacesAgree) {
     EXPECT_EQ(zqDocData::GetMatchDir({100, 200, 1000, 2000}, c.other, c.edges, false), c.match) << &c - cases;
 }
 
-/// A text at the head or foot of a page, and whether it is decoration.
+/// A text at the head or foot of a page, and whether it is decoration, be it heard once.
 struct EdgeText {
   int32_t page;
   const char* text;
@@ -393,7 +393,7 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
           &document.Add(text.page, text.text, kTop, {text.top, text.top + 80, text.left, 1500}, text.size));
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (size_t i = 0; i < records.size(); ++i)
-      EXPECT_EQ(zqIsPageLocation(records[i]->m_artifactLocation), c.texts[i].silent)
+      EXPECT_EQ(records[i]->m_runs, c.texts[i].silent)
           << c.what << ": " << c.texts[i].text << " on page " << c.texts[i].page;
   }
 }
@@ -430,6 +430,39 @@ TEST(Pagination, AHeadKeepsItsPlaceThoughATableIsTurnedBelowIt) {
   }
   ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
   for (const zqPGData* head : heads) EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << head->m_page;
+}
+
+TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
+  struct Foot {
+    const char* text;
+    bool isNew;
+  };
+  const std::vector<Foot> cases[] = {{{"Telephone", true}, {"555 1234", true}},
+                                     {{"Harbour Office", false}},
+                                     {{"Harbour Office", true}, {"Open until 6", true}}};
+  for (const std::vector<Foot>& feet : cases) {
+    Document document(3);
+    std::vector<std::vector<const zqPGData*>> records;
+    for (int32_t page = 0; page < 3; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+      if (page == 1) document.Add(page, "Ask at the harbour office.", kBody, {800, 880, 600, 1800});
+      records.emplace_back();
+      for (int32_t left = 600; const Foot& foot : feet) {
+        records.back().push_back(&document.Add(page, foot.text, kTop, {6200, 6280, left, left + 900}));
+        left += 1000;
+      }
+      document.Add(page, std::to_string(page + 1), kTop, {6200, 6280, 4400, 4500});
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (size_t page = 0; page < 3; ++page) {
+      for (size_t i = 0; i < feet.size(); ++i) {
+        EXPECT_TRUE(records[page][i]->m_runs) << feet[i].text;
+        EXPECT_EQ(zqIsPageLocation(records[page][i]->m_artifactLocation), page > 0 || !feet[i].isNew)
+            << feet[i].text << " on page " << page;
+      }
+    }
+  }
 }
 
 TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
@@ -526,8 +559,7 @@ TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {
       if (followsFoot) feet.push_back(&document.Add(page, "Tides", kTop, {top - 90, top - 10, 600, 1500}));
     }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-    for (const zqPGData* foot : feet)
-      EXPECT_EQ(zqIsPageLocation(foot->m_artifactLocation), silent) << white << " on " << foot->m_page;
+    for (const zqPGData* foot : feet) EXPECT_EQ(foot->m_runs, silent) << white << " on " << foot->m_page;
   }
 }
 

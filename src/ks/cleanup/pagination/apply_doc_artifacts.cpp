@@ -24,8 +24,9 @@ bool HoldsField(zqCSO& object) {
                              [](zqCSO* container) { return zqIsTagged(*container, "Form"); });
 }
 
-/// A running text whose link is the author's needs its element, and so it is heard: at the end of its page,
-/// where it comes between no sentence and the next. Entries of contents lead somewhere, too.
+/// A running text whose link is the author's needs its element, and so it is heard, as is what only the feet
+/// say: at the end of its page, where it comes between no sentence and the next. Entries of contents lead
+/// somewhere, too.
 bool IsAside(const zqPGData& record) {
   return record.m_runs && !zqIsPageLocation(record.m_artifactLocation) && record.m_type != zqTextTocItem;
 }

@@ -4,10 +4,14 @@
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
+#include <set>
 #include <span>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "ks/cleanup/pagination/page_words.h"
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
@@ -295,5 +299,37 @@ void zqRunningTexts::KeepFirstNames() {
     if (near.Hold(*text->record) || all.HoldAsTitle(*text->record)) continue;
     text->side = kNoSide;
     text->record->m_headsNothing = !MayHead(m_pages[page], *text);
+  }
+}
+
+/// What only the feet of the whole document say, such as the telephones of a letter's sender, is heard behind
+/// the text of the first page that has it: all of that foot, as names and numbers stand apart there.
+void zqRunningTexts::KeepFeetOnce() {
+  const auto signsOf = [](const zqPGData& record) {
+    const auto text = Trimmed(record.m_unicode.Get());
+    std::wstring signs;
+    std::ranges::copy_if(View(text), std::back_inserter(signs),
+                         [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
+    std::ranges::transform(signs, signs.begin(), SmallLetterOf);
+    return signs;
+  };
+  std::wstring heard;
+  for (const zqPGData* record : HeardTexts(0, m_pages.size())) heard += signsOf(*record) + L' ';
+  std::set<std::wstring> said;
+  for (Page& page : m_pages) {
+    std::vector<Text*> feet;
+    bool isNew = false;
+    for (Text& text : page.texts) {
+      if (text.side != kFoot || !text.recurs || text.countsOn) continue;
+      const std::wstring signs = signsOf(*text.record);
+      if (signs.empty() || !said.insert(signs).second) continue;
+      feet.push_back(&text);
+      isNew |= heard.find(signs) == heard.npos;
+    }
+    if (!isNew) continue;
+    for (Text* text : feet) {
+      text->side = kNoSide;
+      text->record->m_runs = true;
+    }
   }
 }

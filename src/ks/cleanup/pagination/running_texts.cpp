@@ -92,6 +92,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   FindSideBars();
   FindSingles();
   KeepFirstNames();
+  KeepFeetOnce();
   FindMarksOfDrawings();
   std::vector<zqPGData*> found;
   for (const Page& page : m_pages) {

@@ -21,7 +21,7 @@
 ///  - small print that many pages have at the same place beside their text, as the names of parts on slides.
 /// Everything else is text, though it recurs or counts on: copies of one letter, the titles of slides, years
 /// above budgets, the names of rows beside a table. What only running heads say is heard where it stands
-/// first, but that of the whole document at its beginning alone.
+/// first, but that of the whole document at its beginning alone; what only feet say, behind the first page.
 ///
 /// A page by itself does not know what recurs. So it keeps what may be decoration in a paragraph of its own;
 /// a rule that takes text out of the page at once must be sure of it.
@@ -102,6 +102,7 @@ class zqRunningTexts {
   void FindSingles();
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
   void KeepFirstNames();
+  void KeepFeetOnce();
 
   /// One side of a page: the texts that may run and stand clear of all that may not, and the outermost of
   /// those, if any.
