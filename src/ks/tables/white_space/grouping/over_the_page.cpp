@@ -173,7 +173,15 @@ void NoteTableAtEnd(zqWSTPage& page) {
   for (zqTextLine* line : UprightLines(page.cso))
     if (PlaceOf(*line).top >= place.bottom && line->HasGlyphType(~uint32_t{zqGlyphPunct}))
       below.push_back(line);
-  if (RowCount(CollectTextLines(below)) > kRunningLines) return;
+  // Notes may stand between it and the running foot, but no text, which is larger.
+  const zqLineMatrix texts = CollectTextLines(below);
+  const std::span<const zqWSTLine> notes(texts.data(),
+                                         std::max<size_t>(texts.size(), kRunningLines) - kRunningLines);
+  if (!notes.empty() && (!zqKS::BeginsWithNoteMark(*FirstOf(notes.front()).line) ||
+                         std::ranges::any_of(notes, [&](const zqWSTLine& line) {
+                           return IsLargerThan(FirstOf(line), notes.front());
+                         })))
+    return;
   const OneDSet columns = ColumnsOf(page, *last);
   const zqLineMatrix rows = CollectTextLines(UprightLines(*last));
   if (columns.Count() < 2 || rows.empty()) return;
