@@ -120,6 +120,11 @@ def rows_of_words(top, *rows):
         text(x, top + 14 + 20 * i, word) for i, row in enumerate(rows) for x, word in zip([78, 136, 266], row.split("|")))
 
 
+def rows_at(top, step, *rows):
+    """The same without rules."""
+    return "".join(text(x, top + step * i, word) for i, row in enumerate(rows) for x, word in zip([78, 136, 266], row.split("|")))
+
+
 def red_row(y, words):
     return "1 0 0 rg " + "".join(text(x, y, word) for x, word in zip([78, 136, 266], words.split("|"))) + "0 g\n"
 
@@ -183,6 +188,13 @@ MADE = {
         [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 3 + ["DDDD"]], "Pier44.1"),
     "an_unruled_table_goes_on": (
         [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 5, 4) + prose(170, 4) + FOOT], [["HHHH"] + ["HDDD"] * 8], "Pier44.1"),
+    # A name that goes on in the next line, and one of two rows.
+    "names_alone_amid_rows_that_go_on": (
+        [prose(72, 40) + rules([], [590, 672], (72, 540), (0, 0)) +
+         rows_at(604, 20, "Bell|bool|Calls the crews to the ships", "Depth|metres|How deep it is at low water", "Rope|count|Ropes that are left in store", "Light|colour|Shown to ships at night") + FOOT,
+         rows_at(72, 20, "Harbour|person|Who is called when a ship comes in") + text(78, 83, "Master") +
+         rows_at(103, 20, "Crew", "Pilot|person|Leads the ships past the rocks") + prose(150, 4) + FOOT],
+        [["HDD"] * 7], "HarbourMasterpersonWhoiscalledwhenashipcomesinCrewPilot"),
     "notes_below_unruled_rows_that_go_on": (
         [prose(72, 38) + "BT /F 6 Tf 440 210 Td (1) Tj ET\n" + prices(600, 4) +
          "BT /F 6 Tf 72 113 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour, which meets on the first day) Tj 0 -10 Td (of every month.) Tj ET\n" + FOOT,

@@ -43,6 +43,10 @@ bool GoesOnInCell(const zqWSTLine& above, const zqWSTLine& below) {
   return false;
 }
 
+int32_t StepTo(const zqWSTLine& row) {
+  return BaselineOf(FirstOf(row).line) - BaselineOf(FirstOf((&row)[-1]).line);
+}
+
 /// Tells which lines of a page are rows of the table before it. Lives while the page is searched.
 class RowsInColumnsOf {
  public:
@@ -126,8 +130,11 @@ void GoOnWithTableBefore(zqWSTPage& page) {
   });
   if (row - matrix.begin() > kRunningLines || row == matrix.end()) return;
   const int32_t top = row->bounds.top, farthest = 2 * row->bounds.Height();
+  const bool hasLineAbove = row != matrix.begin() && top - row[-1].bounds.bottom <= farthest;
   // What goes on right below it is no running head.
-  if (row != matrix.begin() && top - row[-1].bounds.bottom <= farthest && GoesOnInCell(row[-1], *row)) return;
+  if (hasLineAbove && GoesOnInCell(row[-1], *row)) return;
+  // Below a title it is another table, of which only the columns are known.
+  const bool hasTitle = hasLineAbove && IsLargerThan(FirstOf(row[-1]), *row);
 
   int32_t nextTable = INT32_MAX;
   for (zqCSO* table : page.objects.Blocks(zqTypeTable)) nextTable = std::min(nextTable, PlaceOf(*table).top);
@@ -142,10 +149,30 @@ void GoOnWithTableBefore(zqWSTPage& page) {
     return line.bounds.top < nextTable &&
            (line.bounds.top - found.place.bottom <= farthest || isRuledOff(line));
   };
+  // The next row below a name alone: the rest of one, or that of a group of rows. Below the last row, and in
+  // another table, it may be any short text.
+  const auto rowBelowName = [&](const zqWSTLine& name) -> const zqWSTLine* {
+    const std::span<const zqWSTLine> lines(&name, &matrix.back() + 1);
+    const auto next =
+        std::ranges::find_if(lines, [&](const zqWSTLine& line) { return columns.CellsIn(line) != 1; });
+    if (next == lines.end() || !columns.BeginsRow(*next) || IsLargerThan(FirstOf(name), *next))
+      return nullptr;
+    return next->bounds.top - (&*next)[-1].bounds.bottom <= farthest ? &*next : nullptr;
+  };
+  int32_t leading = INT32_MAX;  // within the cells that show it
+  for (auto line = row + 1; line < matrix.end() && columns.CellsIn(*line) > 0; ++line)
+    if (columns.IsRestOfCell(*line)) leading = std::min(leading, StepTo(*line));
+  const auto isWrapped = [&](const zqWSTLine& line, const zqWSTLine* rowBelow) {
+    return (GoesOnInCell((&line)[-1], line) && 8 * int64_t{StepTo(line)} <= 9 * int64_t{leading}) ||
+           (rowBelow != nullptr && 9 * StepTo(line) <= 8 * StepTo(*rowBelow));
+  };
   for (; row != matrix.end() && isNear(*row); ++row) {
-    if (columns.BeginsRow(*row) && (last.end == row->bounds.bottom || !GoesOnInCell(row[-1], *row)))
+    const bool isFirst = last.end == row->bounds.bottom, hasCells = columns.CellsIn(*row) > 1;
+    const zqWSTLine* const next =
+        isFirst || hasTitle || hasCells || columns.IsRestOfCell(*row) ? nullptr : rowBelowName(*row);
+    if ((columns.BeginsRow(*row) || next != nullptr) && (isFirst || !isWrapped(*row, next)))
       found.rows += std::exchange(last, row->bounds.YProj());
-    else if (columns.CellsIn(*row) > 1 || columns.IsRestOfCell(*row))
+    else if (hasCells || next != nullptr || columns.IsRestOfCell(*row))
       last.end = row->bounds.bottom;
     else
       break;
