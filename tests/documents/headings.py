@@ -179,6 +179,21 @@ def programme():
     return pages
 
 
+def key_cards():
+    """Three columns of ruled tables, each below its title, and nothing else. Some have two rows."""
+    columns = {21: {"Help": 5, "Bugs": 2, "Nets": 9}, 301: {"Shell Commands": 14, "Files": 3}, 581: {"Boats": 8, "Harbour": 9}}
+    content = ""
+    for left, tables in columns.items():
+        top = 570
+        for title, rows in tables.items():
+            content += f"BT /B 9 Tf {left + 110} {top} Td ({title}) Tj ET {left + 100} {top - 3} m {left + 100} {top - 3 - 15 * rows} l S\n"
+            for row in range(1, rows + 1):
+                top -= 15
+                content += f"{left} {top + 12} m {left + 241} {top + 12} l S BT /F 9 Tf {left + 6} {top + 1} Td ({title[:4]} {row}) Tj 100 0 Td (Shows the {row} next ones of all.) Tj ET\n"
+            top -= 45
+    return content
+
+
 def shrunk_titles():
     """Slides whose long titles were set smaller. The last is a part of the one before it."""
     titles = (("Boats",), ("Nets",), ("Every Lamp of the Pier and of the Harbour Road",), ("Salt",),
@@ -374,6 +389,8 @@ def main():
         (place / "recipes.pdf").write_text(pdf(recipes()))
         cooked = [" ".join(text.split()) for _, tag, text in elements(host, place / "recipes.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "programme.pdf").write_text(pdf(programme()))
+        (place / "cards.pdf").write_text(pdf([key_cards()], "842 595"))
+        cards = [text.split()[0] for _, tag, text in elements(host, place / "cards.pdf", place) if re.fullmatch(r"H\d|Table", tag)]
         held = [text.strip() for _, tag, text in elements(host, place / "programme.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "shrunk.pdf").write_text(pdf(shrunk_titles(), "720 480"))
         shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -483,6 +500,8 @@ def main():
             cooked, [title for n, name in enumerate(("Soup", "Bread", "Cake"), 1) for title in (f"Chapter {n} {name}", "Ingredients", "Method")]),
         "a small title that recurs, with nothing but a table below it": (
             held, [title for day in ("Monday", "Tuesday", "Wednesday", "Thursday") for title in (day, "Morning session")]),
+        "titles of tables in columns, and a table of two rows": (
+            cards, [word for title in ("Help", "Bugs", "Nets", "Shell", "Files", "Boats", "Harbour") for word in (title, title[:4])]),
         "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
         "names that count, each above a table": (sized[2:], [f"Size {n} Feet" for n in (1, 2, 4, 14)]),
         "a long title among many": (visited, ["May"] * 12),

@@ -156,7 +156,10 @@ class Judge {
       heading = PrevEntry(heading);
     return heading != nullptr;
   }
-  bool FallInSideColumns() const { return m_rect.Width() > 0 && m_doc.sideColumns.Contains(m_rect.XProj()); }
+  /// As a note does. Where all else is in tables, so do the titles of these.
+  bool FallInSideColumns() const {
+    return m_rect.Width() > 0 && m_doc.sideColumns.Contains(m_rect.XProj()) && !HeadsDiagram();
+  }
 
   const zqDocSurvey& m_doc;
   const zqHeadingCandidates& m_found;

@@ -54,6 +54,7 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
   if (ElemCount() > 0) {
     EvaluatePageOrientAndMode(page);
     m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
+    if (!PartTitlesOfTables(m_elements, m_pageFrame)) m_status = zqStatusNoMemory;
     SetHeadsAndFeetRight();
     CalcZOrderLevels(page);
     m_panels = FindPanels(*page);
@@ -214,9 +215,10 @@ int32_t zqOrderRegions::SetGroupType(int32_t headerFooter, int32_t column) {
 void zqOrderRegions::SetHeadsAndFeetRight() {
   const auto isBeyond = [&](const zqOrderElem& end, const zqOrderElem& text) {
     const zqRect place = m_pageFrame.AsRead(end.rect), other = m_pageFrame.AsRead(text.rect);
+    const int32_t rim = other.Height() / 8;  // of its letters, which may reach into what stands beyond
     return text.type == zqTypeRegion && (text.zone == zqZoneBody || text.zone == zqZoneColumn) &&
            segm::Overlap(place.XProj(), other.XProj()) &&
-           (end.zone == zqZoneHeader ? other.bottom <= place.top : other.top >= place.bottom);
+           (end.zone == zqZoneHeader ? other.bottom - rim <= place.top : other.top + rim >= place.bottom);
   };
   for (bool changed = true; changed;) {
     changed = false;

@@ -350,6 +350,45 @@ std::vector<Strip> StripsOf(const zqCSO& region, const zqOrderFrame& frame) {
   return strips;
 }
 
+using TextLines = std::vector<zqCSO*>;
+
+/// The lines of each strip, parted where a table stands between them.
+std::vector<TextLines> TextsBetween(const std::vector<zqRect>& tables, const std::vector<Strip>& strips,
+                                    const zqOrderFrame& frame) {
+  std::vector<TextLines> texts;
+  for (const Strip& strip : strips) {
+    TextLines lines = strip.lines;
+    std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
+    const zqCSO* above = nullptr;
+    for (zqCSO* line : lines) {
+      // The letters of a title may reach into its table.
+      const auto isBetween = [&](const zqRect& table) {
+        const zqSegm gap(frame.AsRead(above->m_visRect).Center().y, frame.AsRead(line->m_visRect).Center().y);
+        return segm::Overlap(table.XProj(), strip.rect.XProj()) && segm::Overlap(table.YProj(), gap);
+      };
+      if (above == nullptr || std::ranges::any_of(tables, isBetween)) texts.emplace_back();
+      texts.back().push_back(line);
+      above = line;
+    }
+  }
+  return texts;
+}
+
+/// Whether a few lines stand right above a table, and other strips beside it.
+bool IsTitleInColumn(const TextLines& text, const std::vector<zqRect>& tables,
+                     const std::vector<Strip>& strips, const zqOrderFrame& frame) {
+  constexpr size_t kMostLines = 3;
+  const zqRect last = frame.AsRead(text.back()->m_visRect);
+  return text.size() <= kMostLines && std::ranges::any_of(tables, [&](const zqRect& table) {
+           const auto isBeside = [&](const Strip& strip) {
+             return !segm::Overlap(strip.rect.XProj(), table.XProj()) &&
+                    table.YProj().IsValInside(strip.rect.Center().y);
+           };
+           return segm::Covers(table.XProj(), last.XProj()) && last.Center().y < table.top &&
+                  table.top - last.bottom < last.Height() && std::ranges::any_of(strips, isBeside);
+         });
+}
+
 }  // namespace
 
 bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
@@ -390,6 +429,36 @@ bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) 
       parted = true;
     }
     if (parted) PlaceRound(blocks[i], zqKids(*blocks[i].object, zqTypeTextLine));
+  }
+  return true;
+}
+
+bool PartTitlesOfTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  for (size_t i = 0, count = blocks.size(); i < count; ++i) {
+    if (blocks[i].type != zqTypeRegion || static_cast<const zqRegion&>(*blocks[i].object).m_figureText)
+      continue;
+    Part within;  // tables that the region holds are no blocks yet
+    for (zqCSO* table : zqKids(*blocks[i].object, zqTypeTable)) {
+      zqOrderElem& element = within.emplace_back(blocks[i]);
+      element.object = table;
+      element.type = zqTypeTable;
+      element.rect = table->m_visRect;
+      element.lineCount = 0;
+    }
+    std::vector<zqRect> tables;
+    for (const Part& part : {blocks, within})
+      for (const zqOrderElem& block : part)
+        if (block.type == zqTypeTable && RectsOverlap(block.rect, blocks[i].rect))
+          tables.push_back(frame.AsRead(block.rect));
+    const std::vector<Strip> strips = StripsOf(*blocks[i].object, frame);
+    const std::vector<TextLines> texts = TextsBetween(tables, strips, frame);
+    if (std::ranges::none_of(
+            texts, [&](const TextLines& text) { return IsTitleInColumn(text, tables, strips, frame); }))
+      continue;
+    for (size_t k = 1; k < texts.size(); ++k)
+      if (!LiftOut(blocks, i, texts[k])) return false;
+    PlaceRound(blocks[i], texts.front());
+    blocks.insert(blocks.end(), within.begin(), within.end());
   }
   return true;
 }

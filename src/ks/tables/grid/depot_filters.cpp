@@ -44,9 +44,10 @@ struct Statistics {
   int32_t MeanRows() const { return count > 0 ? static_cast<int32_t>((rows.sum + count / 2) / count) : 0; }
 };
 
-void TakeOut(zqTblDepot& depot, const zqTblComponent& component, zqList* tables) {
+void TakeOut(zqTblDepot& depot, const zqTblComponent& component, zqList* tables, bool hasFewLines = false) {
   if (tables) {
     auto prototype = std::make_unique<zqTblPrototype>();
+    prototype->hasFewLines = hasFewLines;
     if (depot.ExtractNthTableComponent(component.number, *prototype) == zqStatusOK)
       StoreTablePrototypeInList(std::move(prototype), *tables);
   }
@@ -89,7 +90,7 @@ bool IsMarginStrip(const Candidate& candidate, const zqRect& area) {
          (int64_t{outer.left} - area.left <= margin || int64_t{area.right} - outer.right <= margin);
 }
 
-bool RemoveNonTables(zqTblDepot& depot, Statistics& kept) {
+bool RemoveNonTables(zqTblDepot& depot, Statistics& kept, zqList* tables) {
   bool changed = false;
   for (int32_t n = 0; n < depot.compCount; ++n) {
     const Candidate candidate(depot, n);
@@ -107,8 +108,13 @@ bool RemoveNonTables(zqTblDepot& depot, Statistics& kept) {
     const bool oneKnot = candidate.horz.knotted.size() == 1 && candidate.vert.knotted.size() == 1;
     const bool shadedBox = closed && candidate.Cells() == 1 && BordersOnBlock(depot, candidate);
     if (HasUniformBorders(depot, candidate) || oneKnot || !depot.area.Contains(inner, 100) || shadedBox ||
-        IsMarginStrip(candidate, depot.area) || (!closed && rows <= 2 && cols <= 2)) {
+        IsMarginStrip(candidate, depot.area)) {
       depot.RemoveTable(candidate);
+      changed = true;
+      continue;
+    }
+    if (!closed && rows <= 2 && cols <= 2) {
+      TakeOut(depot, candidate, tables, true);
       changed = true;
       continue;
     }
@@ -283,7 +289,7 @@ void zqTblDepot::MakeAllComponents(zqList* frames, zqList* tables, int32_t maxWi
     MarkTablesComponents();
     if (compCount == 0) return;
     Statistics statistics;
-    if (RemoveNonTables(*this, statistics) || RemoveShortTables(*this, frames, tables) ||
+    if (RemoveNonTables(*this, statistics, tables) || RemoveShortTables(*this, frames, tables) ||
         RemoveSmallComponents(*this, statistics, tables) || FixIsolatedTIntersections()) {
       CalcIntersectMatrix();
     } else if (DisconnectTables(*this)) {

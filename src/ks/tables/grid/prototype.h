@@ -88,6 +88,7 @@ class zqTblPrototype : public zqSubClass {
   zqTblDepot depot;
   uint16_t confidence = 100;    ///< that it is a table, 0 to 100
   uint16_t formConfidence = 0;  ///< that it is a form
+  bool hasFewLines = false;     ///< two and a third that crosses them, which may be anything
   zqRect outerRect;             ///< with the border lines
   zqRect innerRect;             ///< without them
   int32_t vertLineCount = 0;

@@ -45,6 +45,7 @@ class PageSearch {
   int16_t Accept(zqTblPrototype& grid, const zqTblStructParams& params);
   bool LiesInChart(const zqTblPrototype& grid) const;
   bool IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStructParams& params) const;
+  bool IsOfOneMakeWithAnother(const zqTblPrototype& grid) const;
   int16_t AcceptSortedOut();
   void NoteRowApart(const zqTblPrototype& grid) {
     if (grid.GetNumbOfRows() == 1) m_rowsApart.push_back({grid.outerRect, grid.vertLines});
@@ -204,16 +205,30 @@ bool PageSearch::IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStruct
          std::ranges::none_of(TablePrototypesIn(&high), overlaps) && !LiesInChart(grid);
 }
 
+/// Whether a table of the page has the same columns, so that a grid of a row or two is one as well.
+bool PageSearch::IsOfOneMakeWithAnother(const zqTblPrototype& grid) const {
+  constexpr int32_t kSamePlace = 8;  // units
+  const auto isSame = [](int32_t a, int32_t b) { return std::abs(a - b) <= kSamePlace; };
+  return std::ranges::any_of(TablePrototypesIn(&high), [&](const zqTblPrototype* table) {
+    return std::ranges::equal(table->vertLines, grid.vertLines, [&](const zqSegm& a, const zqSegm& b) {
+      return isSame(a.start, b.start) && isSame(a.end, b.end);
+    });
+  });
+}
+
 int16_t PageSearch::AcceptSortedOut() {
   for (zqListElement *element = low.Head(), *next; element; element = next) {
     next = element->Next();
     zqTblPrototype& grid = PayloadOf<zqTblPrototype>(element);
-    if (grid.confidence < zqTableThreshold) continue;
     const zqTblStructParams params = CalcTblStructParams(Text(), grid);
-    if (!IsTableAllTheSame(grid, params)) continue;
-    if (const int16_t status = Accept(grid, params); status != zqStatusOK) return status;
-    low.Detach(element);
-    high.Append(element);
+    const bool rated = grid.confidence >= zqTableThreshold && !grid.hasFewLines;
+    if ((rated || IsOfOneMakeWithAnother(grid)) && IsTableAllTheSame(grid, params)) {
+      if (const int16_t status = Accept(grid, params); status != zqStatusOK) return status;
+      low.Detach(element);
+      high.Append(element);
+    } else if (grid.hasFewLines) {
+      low.Delete(element);
+    }
   }
   return zqStatusOK;
 }
