@@ -215,7 +215,7 @@ class RegionRun {
       if (int64_t{edges.After(line)} + kBesideTolerance < edges.Before(rect) ||
           int64_t{edges.Start(line)} + kBesideTolerance < edges.End(rect))
         continue;
-      if (isTaken) return other;
+      if (isTaken || figure.IsOfType(zqTypeTable)) return other;  // no text goes on round a table
       WrapTextAround(figure, *other);
       return first;
     }

@@ -1,6 +1,8 @@
 #include "ks/tables/ruled/beyond_grid.h"
 
 #include <algorithm>
+#include <functional>
+#include <set>
 #include <vector>
 
 #include "ks/cleanup/ruling_lines/area_text.h"
@@ -17,13 +19,23 @@
 namespace {
 
 int32_t HeightOf(zqCSO* text) { return VisibleRectOf(*text).Height(); }
+int32_t MiddleOf(zqCSO* text) { return segm::Middle(VisibleRectOf(*text).YProj()); }
 
 bool AreBeside(zqCSO* name, zqCSO* value) {
   return VisibleRectOf(*name).YProj().IsValInside(segm::LowMiddle(VisibleRectOf(*value).YProj()));
 }
 
-/// The lines to the left of the grid, from the top down, if each names one of its rows of text, and each row
-/// from the first of them on has its name.
+zqRect RowAt(const zqTblPrototype& grid, int32_t y) {
+  for (int32_t n = 0; n < grid.GetNumbOfRows(); ++n) {
+    zqRect row;
+    grid.GetRowRect(n, nullptr, &row, 0);
+    if (row.YProj().IsValInside(y)) return row;
+  }
+  return {};
+}
+
+/// The lines to the left of the grid, from the top down, if each names one of its rows of text, or an empty
+/// one such as a free hour, and each row from the first of them on has its name.
 std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
   constexpr size_t kFewest = 3;
   constexpr int64_t kMostGap = 3;  // lines, from the longest name to the grid
@@ -37,23 +49,84 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
   zqRect column;
   for (zqCSO* name : names) column.Enclose(VisibleRectOf(*name));
   const int32_t line = HeightOf(names.front());
+  // Other texts in their column are no names of its rows; what begins below it and runs on below the grid is
+  // in no column.
+  const std::vector<zqCSO*> near =
+      texts.Near({column.top - line, column.bottom + line, column.left, column.right});
+  const auto endsBeside = [&](zqCSO* text) { return VisibleRectOf(*text).right <= outer.left; };
   if (int64_t{outer.left} - column.right > kMostGap * line ||
-      texts.Near({column.top - line, column.bottom + line, column.left, column.right}).size() != names.size())
+      std::ranges::count_if(near, endsBeside) != std::ssize(names))
     return {};
   std::erase_if(values, [&](zqCSO* value) { return VisibleRectOf(*value).bottom <= column.top; });
   const auto isNamed = [&](zqCSO* value) {
     return std::ranges::count_if(names, [&](zqCSO* name) { return AreBeside(name, value); }) == 1;
   };
+  const auto namesEmptyRow = [&](zqCSO* name) {
+    const zqRect row = RowAt(grid, MiddleOf(name));
+    return texts.In(row, 50).empty() && std::ranges::count_if(names, [&](zqCSO* other) {
+                                          return row.YProj().IsValInside(MiddleOf(other));
+                                        }) == 1;
+  };
   const auto namesRow = [&](zqCSO* name) {
-    return std::ranges::any_of(values, [&](zqCSO* value) { return AreBeside(name, value); });
+    return std::ranges::any_of(values, [&](zqCSO* value) { return AreBeside(name, value); }) ||
+           namesEmptyRow(name);
   };
   const auto goesOn = [](zqCSO* name, zqCSO* next) {
     return SentenceGoesOn(View(WideTextOf(*name)), View(WideTextOf(*next)));
   };
-  return std::ranges::all_of(values, isNamed) && std::ranges::all_of(names, namesRow) &&
+  return !values.empty() && std::ranges::all_of(values, isNamed) && std::ranges::all_of(names, namesRow) &&
                  std::ranges::adjacent_find(names, goesOn) == names.end()
              ? names
              : std::vector<zqCSO*>();
+}
+
+/// The texts right above the grid, if each stands over a column of its own, and a line of them over all. The
+/// names of the rows may have no head.
+std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
+  const zqRect& outer = grid.outerRect;
+  std::vector<zqCSO*> texts = zqObjectCache(ObjectsUnder(page, zqAnyText, zqTypePage))
+                                  .In({VisibleRectOf(page).top, outer.top, outer.left, outer.right}, 50);
+  const auto bottomOf = [](zqCSO* text) { return VisibleRectOf(*text).bottom; };
+  std::ranges::stable_sort(texts, std::greater(), bottomOf);
+  const auto columnOf = [&](zqCSO* text) {
+    const int32_t middle = segm::Middle(VisibleRectOf(*text).XProj());
+    return std::ranges::count_if(grid.vertLines, [&](const zqSegm& rule) { return rule.start < middle; }) - 1;
+  };
+  const auto crossesRule = [&](zqCSO* text) { return grid.vertLines & VisibleRectOf(*text).XProj(); };
+
+  bool overAll = false;
+  auto end = texts.begin();
+  for (int32_t top = outer.top; end != texts.end() && top - bottomOf(*end) <= HeightOf(*end);) {
+    const auto line = end;
+    const int32_t upper = VisibleRectOf(**line).top;
+    end = std::find_if(line, texts.end(), [&](zqCSO* text) { return MiddleOf(text) <= upper; });
+    // Above the heads a paragraph may end, with a line that is full or begins where the table does.
+    if (line != texts.begin() &&
+        (std::any_of(line, end, crossesRule) || (end - line == 1 && columnOf(*line) == 0))) {
+      end = line;
+      break;
+    }
+    std::set<ptrdiff_t> columns;
+    for (auto text = line; text != end; ++text) columns.insert(columnOf(*text));
+    if (std::ssize(columns) < end - line) return {};
+    columns.insert(0);
+    overAll |= end - line > 1 && std::ssize(columns) == grid.GetNumbOfCols();
+    top = upper;
+  }
+  texts.erase(end, texts.end());
+  return overAll ? texts : std::vector<zqCSO*>();
+}
+
+/// Adds a row above or below the grid that has these rules between its columns.
+void AddRow(zqTblPrototype& grid, const zqRect& row, const std::vector<zqSegm>& rules) {
+  const zqRect whole = Enclosing(grid.outerRect, row);
+  const zqSegm height = row.top < grid.outerRect.top ? zqSegm(whole.top, grid.outerRect.top)
+                                                     : zqSegm(grid.outerRect.bottom, whole.bottom);
+  for (const zqSegm& rule : rules)
+    grid.AddBeam({height.start, height.end, rule.start, rule.end}, 100, zqBeamVirtual);
+  for (const int32_t end : {height.start, height.end})
+    grid.AddBeam({end - 1, end, whole.left, whole.right}, 100, zqBeamVirtual);
+  grid.RecalculateTable(&whole);
 }
 
 /// Whether nothing but a narrow gap parts the row from the grid, and its rules go on those that end there.
@@ -170,14 +243,15 @@ void TakeInRowBelow(zqCSO& page, const std::vector<zqRowApart>& rows, zqTblProto
   const auto row =
       std::ranges::find_if(rows, [&](const zqRowApart& r) { return IsNextRowOf(page, grid, r); });
   if (row == rows.end()) return;
-  zqRect whole = grid.outerRect;
-  whole.Enclose(row->rect);
   std::vector<zqSegm> rules(row->columns.begin(), row->columns.end());
   for (const zqSegm& rule : grid.vertLines)
     if (rule.end < row->rect.left) rules.push_back(rule);
-  for (const zqSegm& rule : rules)
-    grid.AddBeam({grid.outerRect.bottom, whole.bottom, rule.start, rule.end}, 100, zqBeamVirtual);
-  for (const int32_t end : {grid.outerRect.bottom, whole.bottom})
-    grid.AddBeam({end - 1, end, whole.left, whole.right}, 100, zqBeamVirtual);
-  grid.RecalculateTable(&whole);
+  AddRow(grid, row->rect, rules);
+}
+
+void TakeInHeadsAbove(zqCSO& page, zqTblPrototype& grid) {
+  zqRect row;
+  for (zqCSO* head : HeadsAbove(page, grid)) row.Enclose(VisibleRectOf(*head));
+  if (!row.IsValid()) return;
+  AddRow(grid, row, {grid.vertLines.begin(), grid.vertLines.end()});
 }

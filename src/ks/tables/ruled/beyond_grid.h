@@ -13,6 +13,9 @@ class zqTblPrototype;
 /// Takes out the last columns of the grid if charts stand there beside the rows, in one frame with them.
 void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid);
 
+/// Makes the texts that stand right above the grid, each over its column, the first row of the grid.
+void TakeInHeadsAbove(zqCSO& page, zqTblPrototype& grid);
+
 /// Makes the names that stand beside the rows the first column of a grid which rules the values alone, as
 /// spreadsheets are often printed. Answers their column, as far as it has names; unset when there is none.
 zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid);

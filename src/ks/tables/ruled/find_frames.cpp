@@ -127,6 +127,7 @@ int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params
   const zqTblPrototype ruled = grid;  // its rows are found without what is added
   zqRect names;
   if (m_start.tagging) {
+    TakeInHeadsAbove(m_page, grid);
     names = TakeInNamesBeside(m_page, grid);
     TakeInRowBelow(m_page, m_rowsApart, grid);
   }
