@@ -112,13 +112,12 @@ void Straighten(HostQuad& quad, HostElem text, int32_t run, bool alongH, HostMat
       a.v = b.v = cross(matrix.h, b.h, a.h, b.v, a.v);
     }
   };
-  if (alongH) {
-    straighten(quad.topLeft, quad.bottomLeft);
-    straighten(quad.topRight, quad.bottomRight);
-  } else {
-    straighten(quad.bottomLeft, quad.bottomRight);
-    straighten(quad.topLeft, quad.topRight);
-  }
+  // The corners may be named as the letter stands, or as the page does. Its ends run across the line.
+  const HostPoint &top = quad.topLeft, &bottom = quad.bottomLeft;
+  const bool isUpright = std::abs(int64_t{top.v} - bottom.v) > std::abs(int64_t{top.h} - bottom.h);
+  const bool areEnds = isUpright == alongH;
+  straighten(quad.topLeft, areEnds ? quad.bottomLeft : quad.topRight);
+  straighten(areEnds ? quad.topRight : quad.bottomLeft, quad.bottomRight);
 }
 
 /// A font of drawings often has its glyphs upside down, and is mirrored to set them right.

@@ -66,6 +66,19 @@ TEST(TextImport, TextStandsInItsPlaceHoweverThePageLies) {
   }
 }
 
+TEST(TextImport, TextThatRunsUpThePageStandsInItsPlace) {
+  constexpr double kUnits = 600.0 / 72;
+  // As exact as a program writes it, a trace off a quarter turn, and leaning.
+  for (const char* matrix : {"0 1 -1 0", "0.002 1 -1 0.002", "-0.00004 1 -1 -0.00004", "0 1 -1 0.25"}) {
+    SCOPED_TRACE(matrix);
+    TextImport import(pageWith("/F 20 Tf " + std::string(matrix) + " 300 100 Tm (oo) Tj"));
+    ASSERT_TRUE(import.Load());
+    const zqRect& place = import.runs.at(0)->m_visRect;
+    EXPECT_NEAR(place.bottom, (792 - 100) * kUnits, 1.01);
+    EXPECT_NEAR(place.top, (792 - 120) * kUnits, 1.01);
+  }
+}
+
 TEST(TextImport, ALigatureIsSharedOutAmongItsLetters) {
   const std::string font = simpleFont(14, 122, "/Encoding << /Differences [14 /ffi] >>");
   for (const bool turned : {false, true}) {
