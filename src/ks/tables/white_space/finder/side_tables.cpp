@@ -120,7 +120,7 @@ void AddBlockedVertBeams(zqWSTPage& page, const zqLineMatrix& matrix, const OneD
         page.rules.Add(separator);
         separator.bottom = table.bottom;
       }
-      separator.top = Middle(GapAfter(rows, row));
+      separator.top = row + 1 < count ? Middle(GapAfter(rows, row)) : table.bottom;
     }
     page.rules.Add(separator);
   }
