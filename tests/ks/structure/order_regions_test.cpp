@@ -655,25 +655,29 @@ TEST_F(OrderRegionsTest, StepsOfADiagramAreReadColumnByColumnUnlessTheyStandInRo
   EXPECT_EQ(order("2300"), "Figure a1 b1 a2 b2");
 }
 
-/// The rest of a region, drawn after the column beside it, as the title of a box below both is.
-TEST_F(OrderRegionsTest, WhatIsDrawnLaterIsPartedFromItsRegionUnlessItIsOneText) {
+/// White runs across the page below a picture, so that the column beside it ends there by its place. What the
+/// file draws after that column may be in the region of the text below the picture.
+TEST_F(OrderRegionsTest, ColumnsAreReadAsDrawnAndTheRegionsOfSeveralArePartedForIt) {
   const auto order = [&](const std::string& rest) {
     Start(R"(Page
+  Region y3500..4000 x600..4500 @signs
+    Figure y3500..4000 x600..4500
   Region "Head" y300..400 x600..4500 @head
-  Region y1000..3100 x600..2400 @left
-    TextLine "left" y1000..1080 x600..2400
-  Region "right" y1000..2900 x2600..4500 @right
-  TextLine "rest" y)" +
-          rest + R"( x600..1400 @rest
-  Region "Box" y3200..3800 x600..4500 @box)");
-    EXPECT_TRUE((*page)["left"]->Append((*page)["rest"]));
-    for (const char* region : {"head", "left", "right", "box"}) Region(region).lineCount = 5;
+  Figure y500..2400 x600..2400 @picture
+  Region y2600..3300 x600..4500 @below
+    TextLine "left" y2600..2680 x600..2400
+  Region "right" y500..2200 x2600..4500 @right
+  TextLine "rest" )" +
+          rest + " @rest");
+    EXPECT_TRUE((*page)["below"]->Append((*page)["rest"]));
+    for (const char* region : {"signs", "head", "below", "right"}) Region(region).lineCount = 5;
+    Figure("picture");
     const std::string read = Order();
     TearDown();
     return read;
   };
-  EXPECT_EQ(order("3000..3080"), "Head left right rest Box");
-  EXPECT_EQ(order("1100..1180"), "Head leftrest right Box");
+  EXPECT_EQ(order("y2600..3300 x2600..4500"), "Head Figure left right rest ");
+  EXPECT_EQ(order("y2700..2780 x600..1400"), "Head Figure right leftrest ");  // one text
 }
 
 }  // namespace

@@ -15,7 +15,7 @@
 
 namespace {
 
-/// Lines of one block that are drawn in one go; or all of a block that is no text of the page.
+/// Lines of one block that are drawn in one go; or all of a block that has no text of its own.
 struct DrawnPiece {
   zqCSO* block = nullptr;
   zqRect place;  ///< as it is read
@@ -44,13 +44,14 @@ std::vector<DrawnPiece> FindDrawnPieces(const std::vector<zqCSO*>& order, const 
   std::vector<DrawnPiece> pieces;
   std::vector<Line> lines;
   for (zqCSO* block : order) {
+    const size_t known = lines.size();
     const bool isText = block->IsOfType(zqTypeRegion) ? !static_cast<const zqRegion&>(*block).m_figureText
                                                       : block->IsOfType(zqTypeTable);
-    if (!isText) pieces.push_back({block, frame.AsRead(block->m_visRect), {}});
     for (zqTextLine* line : isText ? zqLinesOf(*block) : std::vector<zqTextLine*>()) {
       const std::vector<zqTextRun*> runs = zqRunsOf(*line);
       if (!runs.empty()) lines.push_back({block, line, *std::ranges::min_element(runs, isBefore)});
     }
+    if (lines.size() == known) pieces.push_back({block, frame.AsRead(block->m_visRect), {}});
   }
   std::ranges::stable_sort(lines, isBefore, &Line::first);
   for (const Line& line : lines) {
