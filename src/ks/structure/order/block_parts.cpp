@@ -6,6 +6,10 @@
 #include "ks/common/tree_tools.h"
 #include "model/region.h"
 
+bool IsOwnText(const zqCSO& block) {
+  return block.IsOfType(zqTypeRegion) && !static_cast<const zqRegion&>(block).m_figureText;
+}
+
 void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines) {
   block.rect = {};
   for (const zqCSO* line : lines) block.rect.Enclose(line->m_visRect);

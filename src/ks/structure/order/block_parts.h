@@ -4,6 +4,9 @@
 
 #include "ks/structure/order/order_regions.h"
 
+/// Whether a block is text of its own. That of a figure is read with it.
+bool IsOwnText(const zqCSO& block);
+
 /// Places a region round these lines, which are all that it has.
 void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines);
 

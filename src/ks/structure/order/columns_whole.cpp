@@ -5,7 +5,7 @@
 
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
-#include "model/region.h"
+#include "ks/structure/order/block_parts.h"
 
 namespace {
 
@@ -18,8 +18,7 @@ struct Block {
 
   Block(const zqCSO& object, const zqOrderFrame& frame)
       : place(frame.AsRead(object.m_visRect)),
-        isText(object.IsOfType(zqTypeTable) ||
-               (object.IsOfType(zqTypeRegion) && !static_cast<const zqRegion&>(object).m_figureText)),
+        isText(object.IsOfType(zqTypeTable) || IsOwnText(object)),
         textLines(isText ? zqKids(object, zqTypeTextLine).size() : 0) {}
 };
 

@@ -8,7 +8,8 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
-#include "model/region.h"
+#include "ks/structure/order/block_parts.h"
+#include "model/container.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -17,7 +18,7 @@ namespace {
 /// The first and the last line of a block; null in all but plain text.
 struct Ends {
   Ends(const zqCSO& block, const zqOrderFrame& frame) {
-    if (!block.IsOfType(zqTypeRegion) || static_cast<const zqRegion&>(block).m_figureText) return;
+    if (!IsOwnText(block)) return;
     for (zqCSO* kid : zqKids(block, zqTypeTextLine)) {
       auto* const line = static_cast<zqTextLine*>(kid);
       const zqRect own = frame.AsRead(line->m_visRect);

@@ -9,7 +9,6 @@
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/cut_sentences.h"
-#include "model/region.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -45,8 +44,7 @@ std::vector<DrawnPiece> FindDrawnPieces(const std::vector<zqCSO*>& order, const 
   std::vector<Line> lines;
   for (zqCSO* block : order) {
     const size_t known = lines.size();
-    const bool isText = block->IsOfType(zqTypeRegion) ? !static_cast<const zqRegion&>(*block).m_figureText
-                                                      : block->IsOfType(zqTypeTable);
+    const bool isText = block->IsOfType(zqTypeTable) || IsOwnText(*block);
     for (zqTextLine* line : isText ? zqLinesOf(*block) : std::vector<zqTextLine*>()) {
       const std::vector<zqTextRun*> runs = zqRunsOf(*line);
       if (!runs.empty()) lines.push_back({block, line, *std::ranges::min_element(runs, isBefore)});

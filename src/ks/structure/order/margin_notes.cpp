@@ -10,9 +10,9 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 #include "model/paragraph.h"
-#include "model/region.h"
 
 namespace {
 
@@ -43,7 +43,7 @@ using Texts = std::vector<Text>;
 Texts TextsOf(const zqCSO& page) {
   Texts texts;
   for (const zqCSO* region : zqKids(page, zqTypeRegion)) {
-    if (static_cast<const zqRegion*>(region)->m_figureText) continue;
+    if (!IsOwnText(*region)) continue;
     for (zqCSO* paragraph : zqKids(*region, zqTypeParagraph)) {
       const std::vector<zqCSO*> lines = zqKids(*paragraph, zqTypeTextLine);
       if (lines.empty()) continue;

@@ -34,8 +34,7 @@ struct Step {
 };
 
 Objects LinesFromTop(const zqCSO& block, const zqOrderFrame& frame) {
-  const auto* const region = block.IsOfType(zqTypeRegion) ? static_cast<const zqRegion*>(&block) : nullptr;
-  if (region == nullptr || region->m_figureText || region->m_tableLike) return {};
+  if (!IsOwnText(block) || static_cast<const zqRegion&>(block).m_tableLike) return {};
   Objects lines = zqKids(block, zqTypeTextLine);
   std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
   return lines;

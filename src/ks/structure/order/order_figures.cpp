@@ -8,10 +8,10 @@
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
 #include "model/cso.h"
 #include "model/layout_data.h"
 #include "model/obj_iter.h"
-#include "model/region.h"
 
 namespace {
 
@@ -107,8 +107,7 @@ class RegionRun {
   /// The pictures round which the text goes: each gets its place among the paragraphs, with its words.
   bool TakeFiguresIn() {
     constexpr int32_t kInside = 95;  // percent
-    const auto isText = [](const zqCSO* block) { return !static_cast<const zqRegion*>(block)->m_figureText; };
-    if (!isText(&m_region)) return true;
+    if (!IsOwnText(m_region)) return true;
     const std::vector<zqCSO*> lines = zqCollect(m_region, zqTypeTextLine, zqAnyDiagram);
     zqRect text;
     for (const zqCSO* line : lines) text.Enclose(line->m_visRect);
@@ -126,8 +125,9 @@ class RegionRun {
           std::ranges::any_of(lines, isBeside) && std::ranges::any_of(lines, goesRound))
         m_taken[figure];
     }
+    if (m_taken.empty()) return true;
     for (zqCSO* block : zqKids(*m_region.Parent(), zqTypeRegion)) {
-      if (isText(block) || figures.empty()) continue;
+      if (IsOwnText(*block)) continue;
       zqCSO* const nearest = *std::ranges::min_element(figures, {}, [&](const zqCSO* figure) {
         const zqRect &words = block->m_visRect, &place = figure->m_visRect;
         return std::max(GapBetween(words.XProj(), place.XProj()), GapBetween(words.YProj(), place.YProj()));

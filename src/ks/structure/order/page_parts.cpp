@@ -7,7 +7,6 @@
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
-#include "model/region.h"
 
 namespace {
 
@@ -393,8 +392,7 @@ bool IsTitleInColumn(const TextLines& text, const std::vector<zqRect>& tables,
 
 bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   for (size_t i = 0; i < blocks.size(); ++i) {
-    if (blocks[i].type != zqTypeRegion || static_cast<const zqRegion&>(*blocks[i].object).m_figureText)
-      continue;
+    if (!IsOwnText(*blocks[i].object)) continue;
     std::vector<Strip> strips = StripsOf(*blocks[i].object, frame);
     if (strips.size() < 2) continue;
     std::ranges::stable_sort(strips, std::greater(), &Strip::letters);

@@ -14,7 +14,6 @@
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/cut_sentences.h"
-#include "model/region.h"
 #include "model/text_line.h"
 
 namespace {
@@ -32,13 +31,8 @@ struct Piece {
   int32_t leading = 0;  ///< mostly from one line to the next, in the region; 0 when nobody knows
 };
 
-/// Text that belongs to a figure is read with it.
-bool IsText(const zqCSO& block) {
-  return block.IsOfType(zqTypeRegion) && !static_cast<const zqRegion&>(block).m_figureText;
-}
-
 std::vector<Piece> PiecesOf(const zqCSO& block, const zqOrderFrame& frame) {
-  if (!IsText(block)) return {{frame.AsRead(block.m_visRect), nullptr, !block.IsOfType(zqTypeTable)}};
+  if (!IsOwnText(block)) return {{frame.AsRead(block.m_visRect), nullptr, !block.IsOfType(zqTypeTable)}};
   const std::vector<zqCSO*> lines = zqKids(block, zqTypeTextLine);
   std::vector<Piece> pieces;
   for (zqCSO* line : lines)
@@ -351,7 +345,7 @@ bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrde
   bool below = false;
   std::vector<Piece> before;
   for (const zqCSO* block : order) {
-    if (!IsText(*block)) continue;
+    if (!IsOwnText(*block)) continue;
     const std::vector<Piece> pieces = PiecesOf(*block, frame);
     if (below && std::ranges::any_of(pieces, isAbove)) {
       const auto goesOn = [&](const Piece& piece) {
@@ -376,7 +370,7 @@ std::optional<std::vector<std::vector<zqOrderElem>>> PartAtDivides(std::vector<z
     return static_cast<size_t>(std::ranges::count_if(divides, [&](int32_t at) { return at < middle; }));
   };
   for (size_t i = 0; i < blocks.size(); ++i) {
-    if (!IsText(*blocks[i].object)) continue;
+    if (!IsOwnText(*blocks[i].object)) continue;
     std::map<size_t, std::vector<zqCSO*>> parts;
     for (zqCSO* line : zqKids(*blocks[i].object, zqTypeTextLine))
       parts[sectionOf(line->m_visRect)].push_back(line);

@@ -131,9 +131,7 @@ bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& f
   if (pictures.size() < 2) return true;
   for (size_t i = 0; i < blocks.size(); ++i) {
     const zqCSO& region = *blocks[i].object;
-    if (blocks[i].type != zqTypeRegion || static_cast<const zqRegion&>(region).m_figureText ||
-        !zqKids(region, zqTypeFigure).empty())
-      continue;
+    if (!IsOwnText(region) || !zqKids(region, zqTypeFigure).empty()) continue;
     const zqSegm height = frame.AsRead(region.m_visRect).YProj();
     // Names below pictures may stand above one that is as wide as all of these.
     for (const bool areAbove : {true, false}) {
