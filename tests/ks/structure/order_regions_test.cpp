@@ -280,22 +280,41 @@ TEST_F(OrderRegionsTest, TextBelowATitleIsNoRunningHead) {
   EXPECT_EQ(Order(), "Title Text More Last Remark");
 }
 
-TEST_F(OrderRegionsTest, ABoxAtTheHeadOfAColumnCutsNoSentence) {
-  for (const bool goesOn : {true, false}) {
+// The file draws the columns in turn, and what would cut their sentence later: a box at the head of a column
+// or at the foot of one. The title is drawn last, so that the whole page is not read as it is drawn. A note
+// in smaller letters stays: the paragraph is put together round it.
+TEST_F(OrderRegionsTest, ABoxAtTheEndOfAColumnCutsNoSentence) {
+  struct Case {
+    const char *box, *rest;
+    bool cuts;
+  };
+  for (const Case& c : {Case{"y800..880 x3600..4500 size=10", "corn", false},
+                        Case{"y800..880 x3600..4500 size=10", "Corn", true},
+                        Case{"y3300..3380 x600..1500 size=10", "corn", false},
+                        Case{"y3300..3380 x600..1500 size=8", "corn", true}}) {
+    SCOPED_TRACE(std::string(c.box) + " " + c.rest);
     Start(std::string(R"(Page
   Region @left
-    TextLine "Boil " y800..880 x600..2400
-    TextLine "and add " y2000..2080 x600..2400
-    TextLine "all but the" y3000..3080 x600..2400
-  Region @box
-    TextLine "Time: 0:30" y800..880 x3600..4500
+    TextLine "Boil " y800..880 x600..2400 size=10
+    TextLine "and add " y2000..2080 x600..2400 size=10
+    TextLine "all but the rest of the " y3000..3080 x600..2400 size=10
   Region @right
     TextLine ")") +
-          (goesOn ? "corn" : "Corn") + " and stir.\" y2000..2080 x2700..4500");
+          c.rest + R"( and stir. " y2000..2080 x2700..4500 size=10
+  Region @last
+    TextLine "Serve. " y3000..3080 x2700..4500 size=10
+  Region @box
+    TextLine "Time: 0:30 " )" +
+          c.box + R"(
+  Region @title
+    TextLine "Soup " y500..580 x600..4500 size=10)");
+    Region("title");
     Region("left", 0);
-    for (const char* name : {"box", "right"}) Region(name, 1);
-    EXPECT_EQ(Order(), goesOn ? "Boil and add all but the corn and stir. Time: 0:30"
-                              : "Boil and add all but the Time: 0:30 Corn and stir.");
+    Region("box", c.box[1] == '3' ? 0 : 1);
+    for (const char* name : {"right", "last"}) Region(name, 1);
+    const std::string rest = std::string(c.rest) + " and stir.  Serve. ", box = "Time: 0:30 ";
+    EXPECT_EQ(Order(), "Soup  Boil and add all but the rest of the  " +
+                           (c.cuts ? box + " " + rest : rest + " " + box));
     TearDown();
   }
 }

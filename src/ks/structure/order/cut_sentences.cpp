@@ -106,13 +106,4 @@ void KeepSentencesWhole(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
   for (size_t i = 0; i + 2 < order.size();) {
     if (!GoesRoundBox(order, i, frame)) ++i;
   }
-  for (size_t i = 0; i + 2 < order.size(); ++i) {
-    const Ends before(*order[i], frame), box(*order[i + 1], frame), rest(*order[i + 2], frame);
-    if (before.first == nullptr || box.first == nullptr || rest.first == nullptr) continue;
-    // Its own text would go on right below.
-    const bool isHead = before.place.right < box.place.left && before.place.right < rest.place.left &&
-                        box.place.bottom + box.last->Block() < rest.place.top;
-    if (isHead && before.GoesOnIn(rest) && !before.GoesOnIn(box) && EndsSentence(*rest.last))
-      std::swap(order[i + 1], order[i + 2]);
-  }
 }

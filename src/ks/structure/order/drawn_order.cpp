@@ -4,8 +4,10 @@
 #include <cstdlib>
 #include <functional>
 
+#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/cut_sentences.h"
@@ -166,6 +168,63 @@ bool IsBetterAsDrawn(const DrawnPieces& drawn, const DrawnPieces& laidOut, const
          });
 }
 
+/// Where a text begins and ends, as it stands; null for anything else.
+struct TextEnds {
+  TextEnds(const zqCSO* block, const std::vector<DrawnPiece>& pieces) {
+    for (const DrawnPiece& piece : pieces) {
+      if (piece.block != block || !piece.IsText()) continue;
+      if (first == nullptr || piece.place.top < first->place.top) first = &piece;
+      if (last == nullptr || piece.place.bottom > last->place.bottom) last = &piece;
+    }
+  }
+  const DrawnPiece *first = nullptr, *last = nullptr;
+};
+
+/// Whether a sentence surely goes on in another text.
+bool GoesOnIn(const DrawnPiece& text, const DrawnPiece& next) {
+  constexpr int kFewestWords = 5;  // of a line; others may be in a table
+  return text.block->IsOfType(zqTypeRegion) && next.block->IsOfType(zqTypeRegion) && text.IsText() &&
+         next.IsText() && IsSentenceCut(*text.bottom, *next.top) &&
+         CountWords(View(WideTextOf(*text.bottom))) >= kFewestWords;
+}
+
+/// Whether a text holds up the one that it is read amid, as a box with a title does: what comes behind would
+/// belong to that. Notes in smaller letters do not, and the paragraph is put together round them.
+bool HoldsUp(const DrawnPiece& text, const DrawnPiece& other) {
+  constexpr float kRounding = 0.25f;  // points
+  return text.block->IsOfType(zqTypeRegion) &&
+         text.top->AverageScaleY() + kRounding > other.bottom->AverageScaleY();
+}
+
+/// Reads the rest of a sentence next where it is drawn next, though another text was to be read between. What
+/// follows the rest in both orders comes with it.
+void ReadSentencesAsDrawn(std::vector<zqCSO*>& order, const std::vector<DrawnPiece>& pieces) {
+  for (size_t i = 1; i < pieces.size(); ++i) {
+    const DrawnPiece &begin = pieces[i - 1], &rest = pieces[i];
+    if (!GoesOnIn(begin, rest) || StandsBelow(*begin.bottom, *rest.top) ||
+        TextEnds(begin.block, pieces).last != &begin || TextEnds(rest.block, pieces).first != &rest)
+      continue;
+    const auto from = std::ranges::find(order, begin.block) + 1, to = std::ranges::find(order, rest.block);
+    std::vector<TextEnds> between;
+    for (auto block = from; block < to; ++block) {
+      const TextEnds text(*block, pieces);
+      if (text.first != nullptr) between.push_back(text);
+    }
+    const auto holdsUp = [&](const TextEnds& text) { return HoldsUp(*text.first, begin); };
+    if (std::ranges::none_of(between, holdsUp) || GoesOnIn(begin, *between.front().first) ||
+        GoesOnIn(*between.back().last, rest))
+      continue;
+    auto end = to + 1;
+    for (const DrawnPiece* last = TextEnds(rest.block, pieces).last; end != order.end(); ++end) {
+      const TextEnds next(*end, pieces);
+      if (next.first == nullptr) continue;
+      if (next.first != last + 1) break;
+      last = next.last;
+    }
+    std::rotate(from, to, end);
+  }
+}
+
 }  // namespace
 
 bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, const zqOrderFrame& frame) {
@@ -177,7 +236,11 @@ bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, c
   std::vector<zqRect> rulesAsRead;
   for (const zqRect& rule : rules) rulesAsRead.push_back(frame.AsRead(rule));
   const DrawnPieces laidOut = AsLaidOut(pieces, order), drawn = AsDrawn(pieces, laidOut);
-  if (drawn == laidOut || !IsBetterAsDrawn(drawn, laidOut, rulesAsRead)) return true;
+  if (drawn == laidOut) return true;
+  if (!IsBetterAsDrawn(drawn, laidOut, rulesAsRead)) {
+    ReadSentencesAsDrawn(order, pieces);
+    return true;
+  }
   order.clear();
   for (const DrawnPiece* piece : drawn) {
     std::vector<zqOrderElem> parts(1);
