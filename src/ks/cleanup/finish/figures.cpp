@@ -6,6 +6,7 @@
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/chart_text.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/finish/panel_text.h"
 #include "ks/cleanup/finish/what_figures_say.h"
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
@@ -18,6 +19,7 @@ bool zqCleanUpObjects::OrderBySerialNum(zqCSO* figure) {
   std::vector<zqCSO*> content = zqCollectAll(*figure, ~kGrouping);
   std::stable_sort(content.begin(), content.end(),
                    [](const zqCSO* a, const zqCSO* b) { return a->SerialNumberCompare(*b) < 0; });
+  PutPanelsTogether(content);
   PutValuesBehindNames(content);
   PutLabelsInOrder(content);
   for (zqCSO* object : content) {
