@@ -58,7 +58,7 @@ FORMULA_SIGNS = {
     "similarequal": "\u2243", "lessmuch": "\u226A", "greatermuch": "\u226B", "follows": "\u227B",
     "precedesequal": "\u2AAF", "followsequal": "\u2AB0", "lessorequalslant": "\u2A7D",
     "greaterorequalslant": "\u2A7E", "turnstileleft": "\u22A2", "turnstileright": "\u22A3",
-    "latticetop": "\u22A4", "bardbl": "\u2016", "triangleinv": "\u25BD", "triangleright": "\u25B7",
+    "latticetop": "\u22A4", "bardbl": "\u2016", "vextenddouble": "\u2016", "triangleinv": "\u25BD", "triangleright": "\u25B7",
     "triangleleft": "\u25C1", "squaresolid": "\u25A0", "angbracketleft": "\u27E8",
     "angbracketright": "\u27E9", "floorleft": "\u230A", "floorright": "\u230B", "ceilingleft": "\u2308",
     "ceilingright": "\u2309", "arrowbothv": "\u2195", "arrowdblbothv": "\u21D5", "arrownortheast": "\u2197",

@@ -43,6 +43,7 @@ TEST(GlyphNames, GiveTheirText) {
       {"angbracketleftBig", {0x27E8}},
       {"negationslash", {0xAC}},
       {"diameter", {0x2300}},
+      {"vextenddouble", {0x2016}},
       {"H11002", {0x2212}},
       {"tehwithhehinitial", {0xFCA5}},
       {"FL0052h", {0x52}},

@@ -62,7 +62,24 @@ bool BeginTogether(zqTextRun& a, zqTextRun& b) {
           std::ranges::all_of(View(Trimmed(WideTextOf(a))), IsDash));
 }
 
+/// A double bar, or a part of a tall one, as they stand round a norm.
+bool IsPieceOfBar(const zqTextRun& run) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(run));
+  return text.length() == 1 && text[0] == L'\u2016';
+}
+
+/// Whether two pieces, one right below the other, are one bar. Lines of text never stand as close.
+bool AreOneBar(zqTextRun& a, zqTextRun& b) {
+  constexpr float kCloserThanLines = 0.75f;  // font sizes
+  if (!IsPieceOfBar(a) || !IsPieceOfBar(b) || AreOtherSigns(a, b)) return false;
+  const zqRect &r = a.m_visRect, &s = b.m_visRect;
+  const auto apart = static_cast<float>(std::abs(int64_t{r.top} - s.top) * zqPointsPerInch);
+  return r.left == s.left && apart <= kCloserThanLines * a.m_vSize * zqUnitsPerInch &&
+         std::max(r.top, s.top) <= std::min(r.bottom, s.bottom) + 1;
+}
+
 bool AreCopies(zqTextRun& a, zqTextRun& b) {
+  if (AreOneBar(a, b)) return true;
   const zqRect &r = a.m_visRect, &s = b.m_visRect;
   if (!segm::Overlap(r.XProj(), s.XProj()) || !segm::Overlap(r.YProj(), s.YProj())) return false;
   return a.m_ocId == b.m_ocId && a.Orientation(false) == b.Orientation(false) &&
@@ -117,7 +134,9 @@ zqCompressDoubleWords::Grid zqCompressDoubleWords::BuildWordLists(zqCSO& page) {
     }
     const zqEdges edges = run->Edges();
     const zqRect& r = run->m_visRect;
-    const int64_t reach = int64_t{kOverlapPercent} * std::min(edges.Block(r), edges.Inline(r)) / 100;
+    const int64_t reach = IsPieceOfBar(*run)
+                              ? edges.Block(r)
+                              : int64_t{kOverlapPercent} * std::min(edges.Block(r), edges.Inline(r)) / 100;
     const int64_t before = edges.Before(r), start = edges.Start(r);
     for (int32_t row = cellOf(before - reach); row <= cellOf(before + reach); ++row) {
       for (int32_t column = cellOf(start - reach); column <= cellOf(start + reach); ++column) {
@@ -184,6 +203,8 @@ bool zqCompressDoubleWords::CompressDoubleWords(zqCSO& page) {
 
     DoubleWord& word = words->emplace_back();
     word.stayed = group.back()->m_serial;
+    if (IsPieceOfBar(*group.back()))  // an exponent stands at its upper end
+      for (const zqTextRun* piece : group) group.back()->m_visRect.Enclose(piece->m_visRect);
     group.pop_back();
     for (zqTextRun* copy : group) {
       copy->FreeZOrderList(zqUpperPartners);
