@@ -433,8 +433,7 @@ bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) 
 
 bool PartTitlesOfTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   for (size_t i = 0, count = blocks.size(); i < count; ++i) {
-    if (blocks[i].type != zqTypeRegion || static_cast<const zqRegion&>(*blocks[i].object).m_figureText)
-      continue;
+    if (!IsOwnText(*blocks[i].object)) continue;
     Part within;  // tables that the region holds are no blocks yet
     for (zqCSO* table : zqKids(*blocks[i].object, zqTypeTable)) {
       zqOrderElem& element = within.emplace_back(blocks[i]);
@@ -444,10 +443,11 @@ bool PartTitlesOfTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& fr
       element.lineCount = 0;
     }
     std::vector<zqRect> tables;
-    for (const Part& part : {blocks, within})
-      for (const zqOrderElem& block : part)
+    for (const Part* part : {&blocks, &within})
+      for (const zqOrderElem& block : *part)
         if (block.type == zqTypeTable && RectsOverlap(block.rect, blocks[i].rect))
           tables.push_back(frame.AsRead(block.rect));
+    if (tables.empty()) continue;
     const std::vector<Strip> strips = StripsOf(*blocks[i].object, frame);
     const std::vector<TextLines> texts = TextsBetween(tables, strips, frame);
     if (std::ranges::none_of(
