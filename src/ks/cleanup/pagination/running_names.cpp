@@ -305,6 +305,9 @@ void zqRunningTexts::KeepFirstNames() {
 /// What only the feet of the whole document say, such as the telephones of a letter's sender, is heard behind
 /// the text of the first page that has it: all of that foot, as names and numbers stand apart there.
 void zqRunningTexts::KeepFeetOnce() {
+  const auto isFoot = [](const Text& text) { return text.side == kFoot && text.recurs && !text.countsOn; };
+  const auto hasFoot = [&](const Page& page) { return std::ranges::any_of(page.texts, isFoot); };
+  if (std::ranges::none_of(m_pages, hasFoot)) return;  // all that is said takes long to gather
   const auto signsOf = [](const zqPGData& record) {
     const auto text = Trimmed(record.m_unicode.Get());
     std::wstring signs;
@@ -320,7 +323,7 @@ void zqRunningTexts::KeepFeetOnce() {
     std::vector<Text*> feet;
     bool isNew = false;
     for (Text& text : page.texts) {
-      if (text.side != kFoot || !text.recurs || text.countsOn) continue;
+      if (!isFoot(text)) continue;
       const std::wstring signs = signsOf(*text.record);
       if (signs.empty() || !said.insert(signs).second) continue;
       feet.push_back(&text);
