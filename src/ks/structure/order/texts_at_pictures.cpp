@@ -1,6 +1,7 @@
 #include "ks/structure/order/texts_at_pictures.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
@@ -11,6 +12,7 @@
 #include "ks/structure/order/block_parts.h"
 #include "model/region.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -111,6 +113,26 @@ bool GoesOnInNext(const Objects& order, Objects::const_iterator text) {
          SentenceGoesOn(View(WideTextOf(*lines.back())), View(WideTextOf(*more.front())));
 }
 
+/// Whether a text between pictures is a title of the next, though it may stand nearer to the last: only such
+/// texts stand between these pictures, one above the first, and none below the last.
+bool IsTitleOfNext(Objects objects, const zqCSO& text, const zqOrderFrame& frame) {
+  const auto at = [&](const zqCSO* object) { return frame.AsRead(object->m_visRect); };
+  std::erase_if(objects,
+                [&](const zqCSO* object) { return !segm::Overlap(at(object).XProj(), at(&text).XProj()); });
+  std::ranges::stable_sort(objects, {}, [&](const zqCSO* object) { return at(object).top; });
+  const auto isPicture = [](const zqCSO* object) { return IsPicture(*object); };
+  const auto first = std::ranges::find_if(objects, isPicture);
+  const auto end = std::find_if(objects.rbegin(), objects.rend(), isPicture).base();
+  if (first == objects.begin() || std::find(first, end, &text) == end) return false;
+  const auto isAlike = [&](const zqCSO* other) {
+    return other->IsOfType(zqTypeRegion) && LookAlike(*other, text) &&
+           !IsRunningText(LinesOf(zqKids(*other, zqTypeTextLine)));
+  };
+  return std::all_of(std::prev(first), end,
+                     [&](const zqCSO* one) { return isPicture(one) || isAlike(one); }) &&
+         (end == objects.end() || !isAlike(*end));
+}
+
 /// Whether texts side by side are the columns of a table that stands at the pictures by chance: written row
 /// by row, without a sentence that goes on below.
 bool AreColumnsOfTable(const std::vector<Objects>& parts) {
@@ -126,9 +148,18 @@ bool AreColumnsOfTable(const std::vector<Objects>& parts) {
 
 }  // namespace
 
+bool LookAlike(const zqCSO& a, const zqCSO& b) {
+  constexpr float kSameSize = 0.5f;  // points
+  const zqTextRun *const first = FirstRunOf(a), *const other = FirstRunOf(b);
+  return first != nullptr && other != nullptr && first->m_fontIndex == other->m_fontIndex &&
+         std::abs(first->m_hSize - other->m_hSize) < kSameSize;
+}
+
 bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   const std::vector<zqRect> pictures = PicturesOf(blocks, frame);
   if (pictures.size() < 2) return true;
+  Objects objects;
+  for (const zqOrderElem& block : blocks) objects.push_back(block.object);
   for (size_t i = 0; i < blocks.size(); ++i) {
     const zqCSO& region = *blocks[i].object;
     if (!IsOwnText(region) || !zqKids(region, zqTypeFigure).empty()) continue;
@@ -143,7 +174,8 @@ bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& f
       Objects lines = zqKids(region, zqTypeTextLine);
       const auto others = PartAtWideLine(lines, near, areAbove, frame);
       std::vector<Objects> parts = PartsOf({lines.begin(), others}, near, frame);
-      if (parts.size() < 2 || AreColumnsOfTable(parts)) continue;
+      if (parts.size() < 2 || AreColumnsOfTable(parts) || (areAbove && IsTitleOfNext(objects, region, frame)))
+        continue;
       if (others != lines.end()) parts.emplace(parts.begin(), others, lines.end());
       static_cast<zqRegion&>(*blocks[i].object).m_atPicture = others == lines.end();
       for (auto part = std::next(parts.begin()); part != parts.end(); ++part) {
@@ -171,7 +203,9 @@ void PutTextsBelowPictures(Objects& order, const zqOrderFrame& frame) {
     const auto text = std::find_if(next, order.end(), [&](const zqCSO* object) {
       return segm::Overlap(at(object).XProj(), place.XProj());
     });
-    if (text == next || text == order.end() || !IsBelowPicture(**text, **picture, frame)) continue;
+    if (text == next || text == order.end() || !IsBelowPicture(**text, **picture, frame) ||
+        IsTitleOfNext(order, **text, frame))
+      continue;
     const auto isApart = [&](const zqCSO* other) {
       return !segm::Overlap(at(other).XProj(), at(*text).XProj());
     };

@@ -1,7 +1,6 @@
 #include "ks/structure/order/titles_beside.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -11,7 +10,6 @@
 #include "ks/structure/order/texts_at_pictures.h"
 #include "model/region.h"
 #include "model/text_line.h"
-#include "model/text_run.h"
 
 namespace {
 
@@ -123,13 +121,6 @@ Objects TextsBeside(const Objects& order, size_t at, const zqOrderFrame& frame) 
     row.push_back(order[at]);
   }
   return row;
-}
-
-bool LookAlike(const zqCSO& a, const zqCSO& b) {
-  constexpr float kSameSize = 0.5f;  // points
-  const zqTextRun *const first = FirstRunOf(a), *const other = FirstRunOf(b);
-  return first != nullptr && other != nullptr && first->m_fontIndex == other->m_fontIndex &&
-         std::abs(first->m_hSize - other->m_hSize) < kSameSize;
 }
 
 /// Whether a line stands in the middle below a text, in another type.
