@@ -280,6 +280,12 @@ def articles():
                 f"/F 11 Tf 0 -28 Td {boats} Tj ET"])
 
 
+def named_pictures():
+    """Of pictures side by side, each has its name below."""
+    pictures = "".join(f"q 200 0 0 120 {x} 560 cm BI /W 1 /H 1 /CS /G /BPC 8 ID Z EI Q\n" for x in (80, 330))
+    return document([(130, 545, 10, "(a) one boat"), (380, 545, 10, "(b) two boats")], pictures)
+
+
 def two_columns(foot=()):
     """The last item goes on at the top of the second one."""
     left = ["The club has a hall which", "everybody may use who is", "a member of it. Two rules", "are to be kept:",
@@ -358,6 +364,7 @@ CASES = {
     "arrows": (way("the hall", "the pier"), f"L[{items(['thehall', 'thepier'], '→→')}]"),
     "contents amid text": (paper(), "Part[H1[Contents]TOC[TOCI["),
     "list below contents": (paper(), f"L[{items(CLUBS[0], '•••')}]"),
+    "named pictures": (named_pictures(), "Figure[]P[(a)oneboat]Figure[]P[(b)twoboats]"),
     "two columns": (two_columns(), KEYS),
     "two columns above small print": (two_columns([(72, 580, 6, "Printed by the harbour club.")]), KEYS),
 }

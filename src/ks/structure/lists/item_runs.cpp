@@ -85,6 +85,19 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
   return true;
 }
 
+/// Whether two texts side by side are the names of pictures, as "(a)" and "(b)" are: the second stands below
+/// its own.
+bool NamePictures(const zqParagraphIndex& index, const zqListedItem& before, const zqListedItem& item) {
+  zqCSO* picture = index.ParagraphOf(item.slot);
+  do picture = picture != nullptr ? picture->Prev() : nullptr;
+  while (picture != nullptr && zqIsTagged(*picture, "Caption"));  // of all the pictures
+  const zqRect &first = before.record->m_rect, &second = item.record->m_rect;
+  return picture != nullptr && picture->IsOfType(zqTypeFigure) &&
+         before.record->m_page == item.record->m_page && segm::Overlap(first.YProj(), second.YProj()) &&
+         !segm::Overlap(first.XProj(), second.XProj()) &&
+         segm::Overlap(picture->m_visRect.XProj(), second.XProj()) && picture->m_visRect.bottom <= second.top;
+}
+
 /// Whether a list goes on from an item to the one that counts on from it. Pictures, formulas and further text
 /// may stand between, also the end of a page with its notes; but no heading but those of its parts, no text
 /// further out than the lines of the items, and none there in larger type, as there is between the notes of
@@ -92,7 +105,7 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
 bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kAligned = 5;
   constexpr float kHardlyLarger = 0.4f;  // points
-  if (item.record->m_page - before.record->m_page > 1) return false;
+  if (item.record->m_page - before.record->m_page > 1 || NamePictures(doc.index, before, item)) return false;
   const zqRect &above = before.record->AsRead(), &below = item.record->AsRead();
   for (uint32_t slot = doc.index.NextSlot(before.slot); slot != 0 && slot < item.slot;
        slot = doc.index.NextSlot(slot)) {
