@@ -196,14 +196,38 @@ bool HoldsUp(const DrawnPiece& text, const DrawnPiece& other) {
          text.top->AverageScaleY() + kRounding > other.bottom->AverageScaleY();
 }
 
+/// Parts a box at the foot of a column, which was found in one region with the text above it.
+bool PartBoxBelow(const DrawnPiece& text, std::vector<zqCSO*>& order, std::vector<DrawnPiece>& pieces) {
+  std::vector<zqCSO*> lines;
+  std::vector<DrawnPiece*> below;
+  for (DrawnPiece& piece : pieces) {
+    if (piece.block != text.block || piece.place.top < text.place.bottom) continue;
+    if (StandsBelow(*text.bottom, *piece.top) || !HoldsUp(piece, text)) return true;
+    below.push_back(&piece);
+    lines.insert(lines.end(), piece.lines.begin(), piece.lines.end());
+  }
+  if (below.empty()) return true;
+  std::vector<zqOrderElem> parts(1);
+  parts.front().object = text.block;
+  if (!LiftOut(parts, 0, lines)) return false;
+  PlaceRound(parts.front(), zqKids(*text.block, zqTypeTextLine));
+  for (DrawnPiece* piece : below) piece->block = parts.back().object;
+  order.insert(std::ranges::find(order, text.block) + 1, parts.back().object);
+  return true;
+}
+
 /// Reads the rest of a sentence next where it is drawn next, though another text was to be read between. What
-/// follows the rest in both orders comes with it.
-void ReadSentencesAsDrawn(std::vector<zqCSO*>& order, const std::vector<DrawnPiece>& pieces) {
+/// follows the rest in both orders comes with it. False when there is no memory left.
+bool ReadSentencesAsDrawn(std::vector<zqCSO*>& order, std::vector<DrawnPiece>& pieces) {
   for (size_t i = 1; i < pieces.size(); ++i) {
     const DrawnPiece &begin = pieces[i - 1], &rest = pieces[i];
     if (!GoesOnIn(begin, rest) || StandsBelow(*begin.bottom, *rest.top) ||
-        TextEnds(begin.block, pieces).last != &begin || TextEnds(rest.block, pieces).first != &rest)
+        TextEnds(rest.block, pieces).first != &rest)
       continue;
+    if (std::ranges::find(order, begin.block) < std::ranges::find(order, rest.block) &&
+        !PartBoxBelow(begin, order, pieces))
+      return false;
+    if (TextEnds(begin.block, pieces).last != &begin) continue;
     const auto from = std::ranges::find(order, begin.block) + 1, to = std::ranges::find(order, rest.block);
     std::vector<TextEnds> between;
     for (auto block = from; block < to; ++block) {
@@ -223,13 +247,14 @@ void ReadSentencesAsDrawn(std::vector<zqCSO*>& order, const std::vector<DrawnPie
     }
     std::rotate(from, to, end);
   }
+  return true;
 }
 
 }  // namespace
 
 bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, const zqOrderFrame& frame) {
   constexpr size_t kMostPieces = 1000;  // more are the labels of a drawing
-  const std::vector<DrawnPiece> pieces = FindDrawnPieces(order, frame);
+  std::vector<DrawnPiece> pieces = FindDrawnPieces(order, frame);
   // Who has read a scan has only guessed its order, too.
   const auto isGuessed = [](const DrawnPiece& piece) { return piece.IsText() && IsRecognised(*piece.top); };
   if (pieces.size() > kMostPieces || std::ranges::any_of(pieces, isGuessed)) return true;
@@ -237,10 +262,7 @@ bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, c
   for (const zqRect& rule : rules) rulesAsRead.push_back(frame.AsRead(rule));
   const DrawnPieces laidOut = AsLaidOut(pieces, order), drawn = AsDrawn(pieces, laidOut);
   if (drawn == laidOut) return true;
-  if (!IsBetterAsDrawn(drawn, laidOut, rulesAsRead)) {
-    ReadSentencesAsDrawn(order, pieces);
-    return true;
-  }
+  if (!IsBetterAsDrawn(drawn, laidOut, rulesAsRead)) return ReadSentencesAsDrawn(order, pieces);
   order.clear();
   for (const DrawnPiece* piece : drawn) {
     std::vector<zqOrderElem> parts(1);
