@@ -699,4 +699,23 @@ TEST_F(OrderRegionsTest, ColumnsAreReadAsDrawnAndTheRegionsOfSeveralArePartedFor
   EXPECT_EQ(order("y2700..2780 x600..1400"), "Head Figure right leftrest ");  // one text
 }
 
+/// Such as conditions with their results, though they are drawn row by row.
+TEST_F(OrderRegionsTest, ALineBelowEachOfSeveralTextsIsReadWithIt) {
+  for (const auto& [font, read] : {std::pair("Sans-Bold", "a1 a2 b1 b2"), std::pair("Sans", "a1 b1 a2 b2")}) {
+    std::string text = "Page";
+    for (const auto& [name, place] :
+         {std::pair("a1", " y1000..1080 x600..2400"), {"b1", " y1000..1080 x2900..4700"}})
+      text += std::string("\n  Region") + place + " @" + name + "\n    TextLine \"" + name + "\"" + place +
+              " font=Sans";
+    for (const auto& [name, place] :
+         {std::pair("a2", " y1500..1580 x1200..1800"), {"b2", " y1500..1580 x3500..4100"}})
+      text += std::string("\n  Region") + place + " @" + name + "\n    TextLine \"" + name + "\"" + place +
+              " font=" + font;
+    Start(text);
+    for (const char* region : {"a1", "b1", "a2", "b2"}) Region(region).lineCount = 1;
+    EXPECT_EQ(Order(), read) << font;
+    TearDown();
+  }
+}
+
 }  // namespace
