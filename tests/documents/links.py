@@ -287,7 +287,7 @@ def main():
                 for word in ("Often", "Today", "Later", "Maybe")]
         page = made(*body)
         expect("an address in a running foot", (page.tags.count("www.harbour"), page.unmatched, [page.targets(n) for n in range(1, 5)]),
-               (1, [], [["http://www.harbour.example", "http://www.berths.example"]] + [["http://www.berths.example"]] * 3))
+               (1, [], [["http://www.berths.example"]] * 3 + [["http://www.harbour.example", "http://www.berths.example"]]))
         page = made(*body, links="<</Type/Annot/Subtype/Link/Rect[72 36 250 50]/Dest[9 0 R/Fit]>>")
         expect("a linked running foot", (page.tags.count("www.harbour"), page.unmatched), (4, []))
         page = made(*(text + "BT /F 8 Tf 450 40 Td (Harbour map) Tj ET" for text in body),

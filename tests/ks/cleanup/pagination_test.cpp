@@ -458,7 +458,7 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
     for (size_t page = 0; page < 3; ++page) {
       for (size_t i = 0; i < feet.size(); ++i) {
         EXPECT_TRUE(records[page][i]->m_runs) << feet[i].text;
-        EXPECT_EQ(zqIsPageLocation(records[page][i]->m_artifactLocation), page > 0 || !feet[i].isNew)
+        EXPECT_EQ(zqIsPageLocation(records[page][i]->m_artifactLocation), page < 2 || !feet[i].isNew)
             << feet[i].text << " on page " << page;
       }
     }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
+#include <ranges>
 #include <set>
 #include <span>
 #include <string>
@@ -303,7 +304,8 @@ void zqRunningTexts::KeepFirstNames() {
 }
 
 /// What only the feet of the whole document say, such as the telephones of a letter's sender, is heard behind
-/// the text of the first page that has it: all of that foot, as names and numbers stand apart there.
+/// the text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers
+/// stand apart there.
 void zqRunningTexts::KeepFeetOnce() {
   const auto isFoot = [](const Text& text) { return text.side == kFoot && text.recurs && !text.countsOn; };
   const auto hasFoot = [&](const Page& page) { return std::ranges::any_of(page.texts, isFoot); };
@@ -319,7 +321,7 @@ void zqRunningTexts::KeepFeetOnce() {
   std::wstring heard;
   for (const zqPGData* record : HeardTexts(0, m_pages.size())) heard += signsOf(*record) + L' ';
   std::set<std::wstring> said;
-  for (Page& page : m_pages) {
+  for (Page& page : std::views::reverse(m_pages)) {
     std::vector<Text*> feet;
     bool isNew = false;
     for (Text& text : page.texts) {
