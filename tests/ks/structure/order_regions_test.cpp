@@ -238,6 +238,18 @@ TEST_F(OrderRegionsTest, FacingPagesOnOneSheetAreReadOneAfterTheOther) {
     TextLine "8 " y4800..4880 x300..360
     TextLine "9" y4800..4880 x6840..6900)"),
             "Welcome to all  8  A word of thanks  and to you  9");
+  // Words round the numbers, in pieces, below the middle of each page, and numbers in the same corner of
+  // each.
+  EXPECT_EQ(order(R"(
+    TextLine "Page 9 " y4800..4880 x1500..1750
+    TextLine "of 12 " y4800..4880 x1850..2100
+    TextLine "Page 10 " y4800..4880 x5100..5350
+    TextLine "of 12" y4800..4880 x5450..5700)"),
+            "Welcome to all  Page 9 of 12  A word of thanks  and to you  Page 10 of 12");
+  EXPECT_EQ(order(R"(
+    TextLine "8 " y4800..4880 x3140..3200
+    TextLine "9" y4800..4880 x6740..6800)"),
+            "Welcome to all  8  A word of thanks  and to you  9");
   // No numbers of pages: one is missing between them, or more stands beside them.
   EXPECT_EQ(order(R"(
     TextLine "8 " y4800..4880 x300..360
@@ -248,6 +260,10 @@ TEST_F(OrderRegionsTest, FacingPagesOnOneSheetAreReadOneAfterTheOther) {
     TextLine "apples " y4800..4880 x700..1400
     TextLine "9" y4800..4880 x6840..6900)"),
             "A word of thanks  Welcome to all and to you  8 apples 9");
+  EXPECT_EQ(order(R"(
+    TextLine "Room 8 " y4800..4880 x300..560
+    TextLine "Hall 9" y4800..4880 x6640..6900)"),
+            "A word of thanks  Welcome to all and to you  Room 8 Hall 9");
 }
 
 TEST_F(OrderRegionsTest, NoticesSideBySideAreReadPileByPile) {

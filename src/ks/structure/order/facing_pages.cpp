@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cwchar>
-#include <optional>
+#include <string>
+#include <string_view>
 
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -13,12 +13,47 @@
 
 namespace {
 
-std::optional<long> NumberIn(const zqTextLine& line) {
+using Lines = std::vector<zqTextLine*>;
+
+/// The lines at the head or the foot of the sheet; none where others reach into their row.
+Lines OutermostRow(const Lines& lines, bool isFoot) {
+  const auto isFartherIn = [&](const zqTextLine* a, const zqTextLine* b) {
+    return isFoot ? a->m_visRect.bottom < b->m_visRect.bottom : a->m_visRect.top > b->m_visRect.top;
+  };
+  zqTextLine* const outermost = *std::ranges::max_element(lines, isFartherIn);
+  Lines row;
+  for (zqTextLine* line : lines) {
+    const bool isInside = isFoot ? line->m_visRect.bottom <= outermost->m_visRect.top
+                                 : line->m_visRect.top >= outermost->m_visRect.bottom;
+    if (isInside) continue;
+    if (line != outermost && !AreInRow(*line, *outermost)) return {};
+    row.push_back(line);
+  }
+  std::ranges::sort(row, {}, [](const zqTextLine* line) { return line->m_visRect.left; });
+  return row;
+}
+
+std::wstring TextOf(const Lines& row) {
+  std::wstring text;
+  for (const zqTextLine* line : row) text.append(View(Trimmed(WideTextOf(*line)))).push_back(L' ');
+  return text;
+}
+
+/// "Page 8 of 12" and "Page 9 of 12": the same, but for one number that goes on.
+bool AreNumbersInTurn(std::wstring_view one, std::wstring_view next) {
   constexpr size_t kMostDigits = 4;
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  const std::wstring_view digits = View(text);
-  if (digits.empty() || digits.size() > kMostDigits || !std::ranges::all_of(digits, IsPlainDigit)) return {};
-  return std::wcstol(text + 0, nullptr, 10);
+  auto start = static_cast<size_t>(std::ranges::mismatch(one, next).in1 - one.begin());
+  while (start > 0 && IsPlainDigit(one[start - 1])) --start;
+  const auto takeNumber = [&](std::wstring_view& text) {
+    text.remove_prefix(start);
+    const auto digits = static_cast<size_t>(std::ranges::find_if_not(text, IsPlainDigit) - text.begin());
+    const int number =
+        digits > 0 && digits <= kMostDigits ? std::stoi(std::wstring(text.substr(0, digits))) : -1;
+    text.remove_prefix(digits);
+    return number;
+  };
+  const int first = takeNumber(one), second = takeNumber(next);
+  return first >= 0 && second == first + 1 && one == next;
 }
 
 }  // namespace
@@ -28,34 +63,25 @@ std::vector<zqRect> FindFacingPages(zqCSO& sheet) {
   const zqRect& all = sheet.m_visRect;
   if (all.Width() <= all.Height()) return {};
   const int32_t middle = segm::Middle(all.XProj());
-  const std::vector<zqTextLine*> lines = zqLinesOf(sheet, zqTypeArtifact);
+  const Lines lines = zqLinesOf(sheet, zqTypeArtifact);
   const auto runsAcross = [&](const zqTextLine* line) {
     return line->m_visRect.left < middle && line->m_visRect.right > middle;
   };
-  if (std::ranges::any_of(lines, runsAcross)) return {};
+  if (lines.empty() || std::ranges::any_of(lines, runsAcross)) return {};
 
-  const auto face = [&](zqTextLine* left, zqTextLine* right) {
-    const auto first = NumberIn(*left), second = NumberIn(*right);
-    const int64_t margins = int64_t{left->m_visRect.left} - all.left - all.right + right->m_visRect.right;
-    return first && second && *second == *first + 1 && left->m_visRect.right < middle &&
-           right->m_visRect.left > middle && std::abs(margins) <= kSameMargin && AreInRow(*left, *right);
+  const auto numbersPages = [&](bool isFoot) {
+    const Lines row = OutermostRow(lines, isFoot);
+    const auto second =
+        std::ranges::find_if(row, [&](const zqTextLine* line) { return line->m_visRect.left >= middle; });
+    if (second == row.begin() || second == row.end()) return false;
+    // They stand in the outer corners or in the middle of each page, or in the same corner of both.
+    const int64_t outer =
+        int64_t{row.front()->m_visRect.left} - all.left - all.right + row.back()->m_visRect.right;
+    const int64_t moved =
+        int64_t{(*second)->m_visRect.left} - middle - row.front()->m_visRect.left + all.left;
+    return std::min(std::abs(outer), std::abs(moved)) <= kSameMargin &&
+           AreNumbersInTurn(TextOf({row.begin(), second}), TextOf({second, row.end()}));
   };
-  const auto isPageNumber = [&](zqTextLine* number) {
-    const auto isAbove = [&](const zqTextLine* line) {
-      return line->m_visRect.bottom <= number->m_visRect.top;
-    };
-    const auto isBelow = [&](const zqTextLine* line) {
-      return line->m_visRect.top >= number->m_visRect.bottom;
-    };
-    const auto others =
-        std::ranges::count_if(lines, [&](zqTextLine* line) { return !AreInRow(*line, *number); });
-    return others + 2 == std::ssize(lines) && (std::ranges::count_if(lines, isAbove) == others ||
-                                               std::ranges::count_if(lines, isBelow) == others);
-  };
-  const bool areFound = std::ranges::any_of(lines, [&](zqTextLine* left) {
-    return std::ranges::any_of(lines,
-                               [&](zqTextLine* right) { return face(left, right) && isPageNumber(left); });
-  });
-  if (!areFound) return {};
+  if (!numbersPages(true) && !numbersPages(false)) return {};
   return {{all.top, all.bottom, all.left, middle}, {all.top, all.bottom, middle, all.right}};
 }

@@ -5,6 +5,7 @@
 
 class zqCSO;
 
-/// The two pages of a sheet that shows an open book; none of any other sheet. Their numbers follow each other
-/// and stand as far from the middle, and no line runs across it.
+/// The two pages that stand side by side on a sheet, as in an open book; none of any other sheet. At the head
+/// or the foot both say the same but for their numbers, which follow each other, and no line runs across the
+/// middle.
 std::vector<zqRect> FindFacingPages(zqCSO& sheet);
