@@ -67,6 +67,7 @@ class zqTextlineMergerKS : public zqKS {
     const zqCSO* parent = nullptr;
     std::optional<bool> asShortAsASign;  ///< found when first asked for
     uint32_t joins = 0;
+    bool isInMargin = false;  ///< words that would break into a sentence of the text beside them
     const zqTextLineGroup* handedOverBy = nullptr;  ///< the last of its partners that went into another line
     Candidates candidates;
 

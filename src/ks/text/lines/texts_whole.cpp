@@ -5,6 +5,7 @@
 
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/text/lines/margin_words.h"
 #include "model/text_line.h"
 
 namespace {
@@ -18,7 +19,8 @@ bool AreBeside(zqTextLine& a, zqTextLine& b) {
 /// The lines of a region, in the order in which they are read so far.
 class Texts {
  public:
-  Texts(Lines& lines, int32_t rowTolerance) : m_lines(lines), m_rowTolerance(rowTolerance) {}
+  Texts(Lines& lines, int32_t rowTolerance)
+      : m_lines(lines), m_notes(MarginWordsAmidSentences(lines)), m_rowTolerance(rowTolerance) {}
 
   void KeepWhole() {
     for (size_t i = 0; i + 2 < m_lines.size(); ++i) {
@@ -53,10 +55,13 @@ class Texts {
            int64_t{next.Before()} - line.After() < height && !EndsEarly(line, next);
   }
 
+  bool IsNote(const zqTextLine* line) const { return std::ranges::find(m_notes, line) != m_notes.end(); }
+
   bool BeginsEntry(size_t first) const {
     return std::ranges::any_of(m_lines, [&](zqTextLine* other) {
-      return other != m_lines[first] && std::abs(other->BaseLine(true) - m_lines[first]->BaseLine(true)) <=
-                                            static_cast<float>(m_rowTolerance);
+      return other != m_lines[first] && !IsNote(other) &&
+             std::abs(other->BaseLine(true) - m_lines[first]->BaseLine(true)) <=
+                 static_cast<float>(m_rowTolerance);
     });
   }
 
@@ -64,7 +69,7 @@ class Texts {
   /// of its own, and the number of an item says nothing without it.
   bool AreTextsBeside(size_t first, size_t last, size_t next) const {
     const auto isBeside = [&](zqTextLine* other) {
-      return HasLongWord(View(WideTextOf(*other))) &&
+      return (IsNote(other) || HasLongWord(View(WideTextOf(*other)))) &&
              std::all_of(At(first), At(last), [&](zqTextLine* line) { return AreBeside(*line, *other); });
     };
     return std::all_of(At(last + 1), At(next), isBeside);
@@ -82,6 +87,7 @@ class Texts {
   Lines::iterator At(size_t i) const { return m_lines.begin() + static_cast<ptrdiff_t>(i); }
 
   Lines& m_lines;
+  const Lines m_notes;  ///< in the margin
   int32_t m_rowTolerance;
 };
 

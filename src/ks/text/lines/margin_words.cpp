@@ -1,0 +1,91 @@
+#include "ks/text/lines/margin_words.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <string>
+#include <utility>
+
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
+#include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+using Lines = std::vector<zqTextLine*>;
+
+/// A word at least, and neither the label of an item, such as "IV" or "Q5", nor one that leads to what stands
+/// beside it, as the name of who speaks does.
+bool MayBeNote(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  const auto areLetters = [](wchar_t a, wchar_t b) { return IsLetter(a) && IsLetter(b); };
+  const std::string label = std::string(View(Trimmed(NarrowTextOf(line)))) + '.';
+  return line.EffectiveWritingMode() == zqWriteLrTb &&
+         std::ranges::adjacent_find(View(text), areLetters) != View(text).end() &&
+         !View(text).ends_with(L':') && CountOfLabel(label).empty();
+}
+
+/// The text in whose row a line stands, right behind it; null when there is none. A tall sign may reach down
+/// to the next row.
+zqTextLine* TextBeside(zqTextLine& line, const Lines& lines) {
+  const auto apart = [&](zqTextLine& other) { return std::abs(other.BaseLine(true) - line.BaseLine(true)); };
+  zqTextLine* beside = nullptr;
+  for (zqTextLine* other : lines) {
+    if (other->m_visRect.left < line.m_visRect.right ||
+        !segm::Overlap(other->m_visRect.YProj(), line.m_visRect.YProj()))
+      continue;
+    if (beside == nullptr ||
+        std::pair(apart(*other), other->m_visRect.left) < std::pair(apart(*beside), beside->m_visRect.left))
+      beside = other;
+  }
+  return beside;
+}
+
+/// Whether nothing on the page reaches from where a line stands into the text beside it, as the lines around
+/// a list of terms do.
+bool IsInMargin(zqTextLine& line, const zqTextLine& text) {
+  zqCSO* const page = line.GetMy(zqTypePage);
+  return page != nullptr && std::ranges::none_of(zqRunsOf(*page), [&](const zqTextRun* run) {
+           return run->m_visRect.left < line.m_visRect.right && run->m_visRect.right > text.m_visRect.left;
+         });
+}
+
+/// Whether the sentence of a line above goes on in the text beside a short one.
+bool StandsAmidSentence(const zqTextLine& line, zqTextLine& text, const Lines& lines) {
+  return std::ranges::any_of(lines, [&](zqTextLine* above) {
+    return above->m_visRect.left >= line.m_visRect.right &&
+           above->m_visRect.Width() > 2 * line.m_visRect.Width() && StandsBelow(*above, text) &&
+           SentenceGoesOn(*above, text);
+  });
+}
+
+}  // namespace
+
+std::vector<zqTextLine*> MarginWordsAmidSentences(const Lines& lines) {
+  constexpr size_t kMostLines = 500;  // more are the labels of a drawing
+  if (lines.size() > kMostLines) return {};
+  struct Note {
+    zqTextLine *line, *text;
+  };
+  std::vector<Note> notes;
+  for (zqTextLine* line : lines) {
+    zqTextLine* const text = MayBeNote(*line) ? TextBeside(*line, lines) : nullptr;
+    if (text != nullptr) notes.push_back({line, text});
+  }
+  const auto first = std::ranges::find_if(notes, [&](const Note& note) {
+    return StandsAmidSentence(*note.line, *note.text, lines) && IsInMargin(*note.line, *note.text);
+  });
+  if (first == notes.end()) return {};
+  const zqSegm margin = first->line->m_visRect.XProj();
+  std::vector<zqTextLine*> found;
+  for (const Note& note : notes) {
+    if (segm::Overlap(note.line->m_visRect.XProj(), margin) && IsInMargin(*note.line, *first->text))
+      found.push_back(note.line);
+  }
+  return found;
+}
