@@ -41,6 +41,12 @@ bool StandsAtRows(const zqRect& word, std::span<const zqRect> upright) {
          3 * segm::WideLength(segm::Common(beside, word.YProj())) > 2 * int64_t{word.Height()};
 }
 
+/// Whether a word stands in the column of another, with a row close beside it.
+bool IsInColumnOf(const zqRect& word, const zqRect& other, std::span<const zqRect> upright) {
+  return 2 * int64_t{zqXProjOverlap(word, other)} > std::max(word.Width(), other.Width()) &&
+         std::ranges::any_of(RowsBeside(word, upright), &RowBeside::isClose);
+}
+
 /// Two cells of one column stand below the word.
 bool StandsAboveColumn(const zqRect& word, std::span<const zqRect> upright) {
   constexpr int32_t kLeast = 2;
@@ -66,6 +72,10 @@ std::vector<bool> FindTurnedCells(std::span<const zqRect> words, std::span<const
   const auto take = [&](size_t i, auto belongsTo) {
     for (size_t j = 0; j < words.size() && !found[i]; ++j) found[i] = j != i && belongsTo(j);
   };
+  // A row may be so high that a name has no other beside it. It is known by the names above and below.
+  const std::vector<bool> atRows = found;
+  for (size_t i = 0; i < words.size(); ++i)
+    take(i, [&](size_t j) { return atRows[j] && IsInColumnOf(words[i], words[j], upright); });
   for (size_t i = 0; i < words.size(); ++i) {
     const zqRect& word = words[i];
     if (!found[i] && StandsAboveColumn(word, upright))

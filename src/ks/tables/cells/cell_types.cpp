@@ -720,6 +720,10 @@ void Classify(zqTable& table) {
     RunSimpleChecks(table, cells);
   } else {
     CheckEmptyCells(table, cells);
+    // What several rows have in common names them, also a year or a date.
+    if (CheckCellDimensions(cells).column)
+      for (zqTableCell* cell : cells)
+        if (cell->m_colIndex == 0 && cell->m_rowIndex > 0 && cell->FirstKid()) SetHeader(*cell, true);
     // The corner may be called like the names below it.
     const bool standsOut = StandsOut(table, cells) || LeavesCornerEmpty(table, cells),
                amounts = StartsWithAmounts(cells);

@@ -2,6 +2,7 @@
 
 #include "ks/common/directions.h"
 #include "ks/common/tree_tools.h"
+#include "ks/common/turned_words.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/table_page.h"
@@ -48,13 +49,37 @@ zqSegm RowsAround(const zqRect& word, const zqSegm& limits, const zqTableLayout&
     if (word.bottom - slack / 2 < edge && edge <= limits.end) below.push_back(edge);
   }
   if (above.empty() || below.empty()) return word.YProj();
-  for (const int32_t top : above)
-    for (const int32_t bottom : below)
-      if (Apart(word.top - top, bottom - word.bottom) <= slack) return {top, bottom};
+  // A row more at one end would move their middle. The outer ones end at their text.
+  int32_t row = table.rect.Height();
+  for (size_t i = 2; i + 1 < edges.size(); ++i) row = std::min(row, edges[i] - edges[i - 1]);
+  for (const int32_t top : above) {
+    const auto shift = [&](int32_t bottom) { return Apart(word.top - top, bottom - word.bottom); };
+    const int32_t bottom = *std::ranges::min_element(below, {}, shift);
+    if (2 * shift(bottom) < row) return {top, bottom};
+  }
   return {above.back(), below.front()};
 }
 
 }  // namespace
+
+zqRect WithTurnedNames(std::span<zqCSO* const> regions, const zqRect& rows) {
+  std::vector<zqRect> words, upright;
+  for (zqCSO* region : regions) {
+    for (zqTextLine* line : zqLinesOf(*region)) {
+      const zqRect place = PlaceOf(*line);
+      if (!Overlap(place.YProj(), rows.YProj())) continue;
+      if (IsSideways(line->Orientation(false)))
+        words.push_back(place);
+      else if (Holds(rows, place))
+        upright.push_back(place);
+    }
+  }
+  const std::vector<bool> cells = FindTurnedCells(words, upright);
+  zqRect table = rows;
+  for (size_t i = 0; i < words.size(); ++i)
+    if (cells[i] && Holds(rows.YProj(), words[i].YProj())) table.Enclose(words[i]);
+  return table;
+}
 
 void TakeTurnedHeadsIn(zqCSO& region, zqTextBlock& text) {
   const zqRect first = text.matrix.front().bounds;
@@ -103,6 +128,13 @@ std::vector<zqRect> TakeTurnedCellsIn(zqWSTPage& page, const zqLineMatrix& matri
       if (other.bottom <= word.top) limits.start = std::max(limits.start, other.bottom);
       if (other.top >= word.bottom) limits.end = std::min(limits.end, other.top);
     };
+    // Its rows end at a rule, as at that below the heads.
+    for (const zqBeam* beam : page.rules.Within(RectOver(limits, word.XProj()), limits, true)) {
+      const zqRect rule = PlaceOf(*beam);
+      if (IsSeparator(*beam)) continue;
+      if (rule.bottom <= word.top) limits.start = std::max(limits.start, rule.top - table.minLineHeight / 2);
+      if (rule.top >= word.bottom) limits.end = std::min(limits.end, rule.bottom + table.minLineHeight / 2);
+    }
     std::ranges::for_each(words, limit);
     std::ranges::for_each(cells, limit);
     for (const zqWSTText* text : LinesIn(matrix, RectOver(table.rect.YProj(), column))) limit(text->rect);

@@ -64,7 +64,8 @@ void SplitOffBeside(zqWSTPage& page, zqCSO& region, const zqRect& area) {
 
 }  // namespace
 
-void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, const RowsFound& found) {
+void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, RowsFound found) {
+  found.place = WithTurnedNames(regions, found.place);
   const uint16_t confidence = GetRegionConfidence(regions, 100);
   zqCSO* whole = nullptr;
   for (zqCSO* region : regions) {

@@ -35,6 +35,6 @@ struct RowsFound {
 };
 /// Cuts the rows out of their regions and makes their table, so that it comes between the texts above and
 /// below.
-void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, const RowsFound& found);
+void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, RowsFound found);
 
 }  // namespace wst
