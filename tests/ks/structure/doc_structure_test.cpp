@@ -1525,6 +1525,30 @@ TEST_F(DocStructure, ASentenceGoesOnBehindABox) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+// It is told behind the text of its page.
+TEST_F(DocStructure, ASentenceGoesOnBehindABoxThatEndsItsPage) {
+  const struct {
+    const char* text;
+    int16_t boxArea;
+    const char* found;
+  } cases[] = {{"The boats are old. All lie in", 2, "P:The[ParagraphSpan ParagraphSpan] P:Known"},
+               {"The boats are old. All lie in", 1, "P:The P:Known P:the"},
+               {"The boats of all lie in", 2, "P:The P:Known P:the"}};
+  std::string expected;
+  for (const auto& c : cases) {
+    zqPGData& text = Add(c.text, {.lines = 4});
+    text.m_lastLineOpen = text.m_lastLineFull = true;
+    text.m_area = 1;
+    zqPGData& box = Add("Known so far", {.font = "Box", .lines = 2});
+    box.m_area = c.boxArea;
+    TurnTo(page + 1);
+    Add("the harbour", {.lines = 4});
+    TurnTo(page + 2);
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
 // A copyright line, say, in the font of the text.
 TEST_F(DocStructure, ASentenceGoesOnBehindSmallLettersThatEndItsPage) {
   const struct {

@@ -230,20 +230,25 @@ bool IsNearerText(const std::vector<Piece>& pieces, size_t last, size_t next) {
 /// font or colour, or behind what the end of its page or column tells in smaller letters; the piece itself
 /// when there is none. Only the end of a column or a table cuts a sentence, and in a full line: one that ends
 /// early leads to what follows it. Signs between lines that follow each other belong there, and what stands
-/// alone is no sentence.
-size_t PieceBeforeBox(const std::vector<Piece>& pieces, size_t next) {
+/// alone is no sentence. A box may also be told last on the page before. It stands apart from the text there,
+/// and that is running text: the lines of programs have others between them, and seem to go on as well.
+size_t PieceBeforeBox(const std::vector<Piece>& pieces, size_t next, bool endsPage) {
   constexpr size_t kMostBetween = 50;
   Piece piece = pieces[next];
   const zqPGData& text = *piece.record;
   const auto isAside = [&](const zqPGData& other) {
     const bool isOtherFont =
         other.m_font.fontIndex != text.m_font.fontIndex || other.m_colour != text.m_colour;
-    return (isOtherFont && other.m_page == text.m_page) ||
+    return (isOtherFont && (other.m_page == text.m_page) != endsPage) ||
            text.m_font.vSize - other.m_font.vSize >= kSameSize;
   };
   size_t last = next - 1;
   while (last > 0 && next - last <= kMostBetween && isAside(*pieces[last].record)) --last;
   const Piece& before = pieces[last];
+  if (endsPage &&
+      (last + 1 == next || pieces[last + 1].record->m_area == before.record->m_area ||
+       !HoldsTwoSentences(View(before.record->m_unicode.Get())) || !IsCutSentence(*before.record, text)))
+    return next;
   piece.behindFloat = std::any_of(pieces.begin() + static_cast<ptrdiff_t>(last) + 1,
                                   pieces.begin() + static_cast<ptrdiff_t>(next) + 1,
                                   [](const Piece& between) { return between.behindFloat; });
@@ -351,7 +356,8 @@ int16_t CombineParagraphs(const zqParagraphIndex& index, zqCSO& document) {
     if (i % kParagraphsPerPing == 0 && !zqKS::Ping()) return zqStatusCancelled;
     const bool follows = Continues(pieces[i - 1], pieces[i]) && !IsBlockBeside(pieces, pieces[i - 1], i) &&
                          (!IsEntry(pieces, i - 1) || SurelyGoesOn(*pieces[i - 1].record, *pieces[i].record));
-    const size_t before = follows ? i - 1 : PieceBeforeBox(pieces, i);
+    size_t before = follows ? i - 1 : PieceBeforeBox(pieces, i, false);
+    if (before == i) before = PieceBeforeBox(pieces, i, true);
     wholes[i] = before == i ? i : wholes[before];
     if (before == i) continue;
     const Piece& whole = pieces[wholes[i]];
