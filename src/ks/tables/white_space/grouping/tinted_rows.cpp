@@ -243,11 +243,14 @@ class TintedRows {
     constexpr int kMostAbove = 2;
     const bool inTurn = std::ranges::any_of(m_rows, [](const Row& row) { return !row.tint.IsValid(); });
     std::vector<Row> above = BareRowsIn({0, TopOf(m_rows.front())});
+    bool named = false;  // all columns
     for (int i = 0; i < kMostAbove && !above.empty(); ++i, above.pop_back()) {
-      if (!BelongsBeside(above.back(), TopOf(m_rows.front()),
+      if ((named && IsTitleAbove(above.back(), m_rows.front().text.cells)) ||
+          !BelongsBeside(above.back(), TopOf(m_rows.front()),
                          std::max(m_margin, 2 * above.back().text.lineHeight)))
         break;
       m_rows.insert(m_rows.begin(), above.back());
+      named = TakeEmptyColumns(above.back().text.cells);
     }
     int32_t bare = 0;
     for (const Row& row : BareRowsIn({BottomOf(m_rows.back()), INT32_MAX})) {
@@ -257,6 +260,24 @@ class TintedRows {
     }
     // Where only the head has tints, they do not tell the rows.
     if (bare > 1) m_rows.clear();
+  }
+  /// Whether it stands alone above the heads of all columns, and is not the upper line of one.
+  bool IsTitleAbove(const Row& row, const OneDSet& heads) const {
+    const zqSegm text = row.text.place.XProj();
+    return CellsOf(row) < 2 && std::ranges::none_of(heads, [&](const zqSegm& head) {
+             return Apart(head.start, text.start) <= kSameEdge || Apart(head.end, text.end) <= kSameEdge ||
+                    Apart(Middle(head), Middle(text)) <= kSameEdge;
+           });
+  }
+  /// Where every column has its head, the others head columns that nothing was entered in. Answers whether it
+  /// has.
+  bool TakeEmptyColumns(const OneDSet& heads) {
+    const auto isNamed = [&](const zqSegm& column) { return heads & column; };
+    if (!std::ranges::all_of(m_columns, isNamed)) return false;
+    const OneDSet filled = m_columns;
+    for (const zqSegm& head : heads)
+      if (!(filled & head)) m_columns += head;
+    return true;
   }
   bool BelongsBeside(const Row& row, int32_t edge, int32_t reach) const {
     const zqRect& place = row.text.place;
