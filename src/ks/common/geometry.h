@@ -75,6 +75,11 @@ inline int32_t zqYProjOverlap(const zqRect& a, const zqRect& b) {
 inline int32_t ShorterSide(const zqRect& rect) { return std::min(rect.Width(), rect.Height()); }
 inline int32_t LongerSide(const zqRect& rect) { return std::max(rect.Width(), rect.Height()); }
 
+/// How far two rectangles are apart, along the axis on which that is more.
+inline int64_t GapBetween(const zqRect& a, const zqRect& b) {
+  return std::max(GapBetween(a.XProj(), b.XProj()), GapBetween(a.YProj(), b.YProj()));
+}
+
 /// With every side moved outwards; negative values shrink.
 inline zqRect Inflated(zqRect rect, int32_t dx, int32_t dy) {
   rect.Inflate(dx, dy);

@@ -149,17 +149,14 @@ class Drawing {
     ptrdiff_t around = 0;
     for (const auto& [i, label] : m_labels) {
       const zqPoint at = label->rect.Center();
-      if (at.y < m_drawn.top)
-        sides[zqDirTop].push_back(label);
-      else if (at.y >= m_drawn.bottom)
-        sides[zqDirBottom].push_back(label);
-      else if (at.x < m_drawn.left)
-        sides[zqDirLeft].push_back(label);
-      else if (at.x >= m_drawn.right)
-        sides[zqDirRight].push_back(label);
+      const bool isAbove = at.y < m_drawn.top, isBefore = at.x < m_drawn.left;
+      if (isAbove || at.y >= m_drawn.bottom)
+        sides[isAbove ? zqDirTop : zqDirBottom].push_back(label);
+      else if (isBefore || at.x >= m_drawn.right)
+        sides[isBefore ? zqDirLeft : zqDirRight].push_back(label);
     }
-    if (StandAllRound() && IsPie()) return true;
     for (const auto& [side, beside] : sides) around += std::ssize(beside);
+    if ((StandAllRound() && IsPie()) || (around > 0 && IsPaintedRoundLabels())) return true;
     const auto taken = std::ranges::count_if(LinesNear(m_page, m_drawn), [&](int32_t i) {
       return m_page.lines[static_cast<size_t>(i)].figureNumb >= 0;
     });
@@ -172,6 +169,16 @@ class Drawing {
              2 * OverlapAlong(span, m_drawn, horizontal) >= LengthAlong(m_drawn, horizontal);
     };
     return (sides.size() > 1 && around >= kFewestAround) || std::ranges::any_of(sides, follows);
+  }
+
+  /// Whether labels are all that is written amid its strokes, be they the names of two axes only.
+  bool IsPaintedRoundLabels() const {
+    std::set<int32_t> labels, amid;
+    for (const auto& [i, label] : m_labels) labels.insert(label->line);
+    for (const zqTxtLn& line : m_page.lines)
+      if (line.IsTxtLine() && line.figureNumb < 0 && m_painted.Contains(PaintedAs(line), 100))
+        amid.insert(line.index);
+    return !amid.empty() && std::ranges::includes(labels, amid);
   }
 
   /// Whether a program has painted it in one go, with no other text amid its parts.

@@ -61,11 +61,6 @@ int32_t LineBehind(const zqRegionPage& page, const zqRect& box) {
   return -1;
 }
 
-/// How far they are apart, along the axis on which that is more.
-int64_t GapBetween(const zqRect& a, const zqRect& b) {
-  return std::max(GapBetween(a.XProj(), b.XProj()), GapBetween(a.YProj(), b.YProj()));
-}
-
 }  // namespace
 
 std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {

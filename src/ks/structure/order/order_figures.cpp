@@ -128,10 +128,8 @@ class RegionRun {
     if (m_taken.empty()) return true;
     for (zqCSO* block : zqKids(*m_region.Parent(), zqTypeRegion)) {
       if (IsOwnText(*block)) continue;
-      zqCSO* const nearest = *std::ranges::min_element(figures, {}, [&](const zqCSO* figure) {
-        const zqRect &words = block->m_visRect, &place = figure->m_visRect;
-        return std::max(GapBetween(words.XProj(), place.XProj()), GapBetween(words.YProj(), place.YProj()));
-      });
+      zqCSO* const nearest = *std::ranges::min_element(
+          figures, {}, [&](const zqCSO* figure) { return GapBetween(block->m_visRect, figure->m_visRect); });
       if (m_taken.contains(nearest)) m_taken[nearest].push_back(block);
     }
     return std::ranges::all_of(
