@@ -19,13 +19,15 @@ namespace {
 
 using Lines = std::vector<zqTextLine*>;
 
-/// A word at least, and neither the label of an item, such as "IV" or "Q5", nor one that leads to what stands
-/// beside it, as the name of who speaks does.
+/// A word at least that is read from the left, and neither the label of an item, such as "IV" or "Q5", nor
+/// one that leads to what stands beside it, as the name of who speaks does.
 bool MayBeNote(zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   const auto areLetters = [](wchar_t a, wchar_t b) { return IsLetter(a) && IsLetter(b); };
   const std::string label = std::string(View(Trimmed(NarrowTextOf(line)))) + '.';
   return line.EffectiveWritingMode() == zqWriteLrTb &&
+         std::ranges::none_of(zqRunsOf(line),
+                              [](zqTextRun* run) { return run->HasGlyphType(zqGlyphRightToLeft); }) &&
          std::ranges::adjacent_find(View(text), areLetters) != View(text).end() &&
          !View(text).ends_with(L':') && CountOfLabel(label).empty();
 }
