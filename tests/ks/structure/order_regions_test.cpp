@@ -250,6 +250,12 @@ TEST_F(OrderRegionsTest, FacingPagesOnOneSheetAreReadOneAfterTheOther) {
     TextLine "8 " y4800..4880 x3140..3200
     TextLine "9" y4800..4880 x6740..6800)"),
             "Welcome to all  8  A word of thanks  and to you  9");
+  // The book's name behind one number and before the other.
+  EXPECT_EQ(order(R"(
+    TextLine "8 Annals " y4800..4880 x300..600
+    TextLine "of 2021 " y4800..4880 x640..900
+    TextLine "Annals of 2021 9" y4800..4880 x6300..6900)"),
+            "Welcome to all  8 Annals of 2021  A word of thanks  and to you  Annals of 2021 9");
   // No numbers of pages: one is missing between them, or more stands beside them.
   EXPECT_EQ(order(R"(
     TextLine "8 " y4800..4880 x300..360

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <set>
+#include <sstream>
 #include <string>
 #include <string_view>
 
@@ -33,13 +36,18 @@ Lines OutermostRow(const Lines& lines, bool isFoot) {
   return row;
 }
 
-std::wstring TextOf(const Lines& row) {
-  std::wstring text;
-  for (const zqTextLine* line : row) text.append(View(Trimmed(WideTextOf(*line)))).push_back(L' ');
-  return text;
+/// In no order: where the numbers stand in the outer corners, the words stand before one and behind the
+/// other.
+std::multiset<std::wstring> WordsOf(const Lines& row) {
+  std::multiset<std::wstring> words;
+  for (const zqTextLine* line : row) {
+    std::wistringstream text(std::wstring(View(WideTextOf(*line))));
+    words.insert(std::istream_iterator<std::wstring, wchar_t>(text), {});
+  }
+  return words;
 }
 
-/// "Page 8 of 12" and "Page 9 of 12": the same, but for one number that goes on.
+/// "8" and "9", or "8/12" and "9/12": the same, but for one number that goes on.
 bool AreNumbersInTurn(std::wstring_view one, std::wstring_view next) {
   constexpr size_t kMostDigits = 4;
   auto start = static_cast<size_t>(std::ranges::mismatch(one, next).in1 - one.begin());
@@ -54,6 +62,15 @@ bool AreNumbersInTurn(std::wstring_view one, std::wstring_view next) {
   };
   const int first = takeNumber(one), second = takeNumber(next);
   return first >= 0 && second == first + 1 && one == next;
+}
+
+/// "Page 8 of 12" and "Page 9 of 12": the same, but for a word with a number that goes on.
+bool NumberPages(const Lines& row, const Lines& nextRow) {
+  const std::multiset<std::wstring> words = WordsOf(row), nextWords = WordsOf(nextRow);
+  std::vector<std::wstring> one, next;
+  std::ranges::set_difference(words, nextWords, std::back_inserter(one));
+  std::ranges::set_difference(nextWords, words, std::back_inserter(next));
+  return one.size() == 1 && next.size() == 1 && AreNumbersInTurn(one.front(), next.front());
 }
 
 }  // namespace
@@ -80,7 +97,7 @@ std::vector<zqRect> FindFacingPages(zqCSO& sheet) {
     const int64_t moved =
         int64_t{(*second)->m_visRect.left} - middle - row.front()->m_visRect.left + all.left;
     return std::min(std::abs(outer), std::abs(moved)) <= kSameMargin &&
-           AreNumbersInTurn(TextOf({row.begin(), second}), TextOf({second, row.end()}));
+           NumberPages({row.begin(), second}, {second, row.end()});
   };
   if (!numbersPages(true) && !numbersPages(false)) return {};
   return {{all.top, all.bottom, all.left, middle}, {all.top, all.bottom, middle, all.right}};
