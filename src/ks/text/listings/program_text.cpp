@@ -190,6 +190,25 @@ class Page {
         });
   }
 
+  /// Whether words right above stand over columns of the block: then it is a part of a table of commands. The
+  /// lines of a program have one title at most.
+  bool HasHeads(const Block& block) const {
+    constexpr ptrdiff_t kFewestHeads = 2, kFewestRows = 2;
+    const Piece& first = *block.pieces.front();
+    const int32_t reach = 2 * first.size, sameEdge = first.size / 10;  // there may be a rule between
+    const auto isHead = [&](int32_t i) {
+      const Piece& above = m_pieces[static_cast<size_t>(i)];
+      return above.written > above.typed && above.baseline < first.baseline - first.size / 3 &&
+             above.baseline >= first.baseline - reach &&
+             std::ranges::count_if(block.pieces, [&](const Piece* piece) {
+               return std::abs(piece->rect.left - above.rect.left) <= sameEdge;
+             }) >= kFewestRows;
+    };
+    return std::ranges::count_if(
+               m_places.Near({first.baseline - reach, first.baseline, block.rect.left, block.rect.right}),
+               isHead) >= kFewestHeads;
+  }
+
  private:
   /// Where sentences are not typed, typed lines on a tint that holds nothing else are to stay as they were
   /// typed: what a program has answered is full of columns, and has few signs.
@@ -364,7 +383,8 @@ std::vector<zqRect> FindProgramText(zqCSO& root) {
     const std::wstring& text = block.pieces.back()->text;
     const size_t last = text.find_last_not_of(L' ');
     const bool isStatement = last != text.npos && text[last] == L';';
-    const bool isProgram = signs.AreOfProgram() && (signs.rows > 1 || block.isNumbered || isStatement) &&
+    const bool isProgram = signs.AreOfProgram() && !page.HasHeads(block) &&
+                           (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
     if (block.isOnTint ? signs.signs > 0 : isProgram) found.push_back(block.rect);
   }
