@@ -3,6 +3,7 @@
 #include <array>
 #include <utility>
 
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -191,23 +192,35 @@ bool IsNumberWithUnit(std::string_view text) {
           TrimEnd(text.substr(number + 1), zqCharSpace).find(' ') == text.npos);
 }
 
-/// Whether two lines have texts in several columns, and the upper one was written first. A row is written
-/// cell by cell; and seldom do three of them go on at once.
-bool AreWrittenInRows(const zqWSTLine& above, const zqWSTLine& below, const OneDSet& columns) {
-  constexpr ptrdiff_t kSeveral = 3;
-  const auto isIn = [](const zqWSTLine& line, const zqSegm& column) {
-    return std::ranges::any_of(line.lines,
-                               [&](const zqWSTText& text) { return InColumn(text.rect, column); });
-  };
-  return std::ranges::count_if(
-             columns, [&](const zqSegm& column) { return isIn(above, column) && isIn(below, column); }) >=
-             kSeveral &&
-         std::ranges::none_of(above.lines, [&](const zqWSTText& upper) {
-           return std::ranges::any_of(below.lines, [&](const zqWSTText& lower) {
-             return upper.line->m_serial > lower.line->m_serial;
-           });
-         });
-}
+/// What the order in which two lines were written says of their texts that stand in one column. A cell is
+/// written to its end: where a text beside it came between, the lower line is another row.
+struct WrittenInRows {
+  WrittenInRows(const zqWSTLine& above, const zqWSTLine& below, const OneDSet& columns) {
+    const auto textIn = [](const zqWSTLine& line, const zqSegm& column) -> zqTextLine* {
+      const auto text =
+          std::ranges::find_if(line.lines, [&](const zqWSTText& own) { return InColumn(own.rect, column); });
+      return text != line.lines.end() ? text->line : nullptr;
+    };
+    uint32_t last = 0;
+    for (const zqWSTText& upper : above.lines) last = std::max(last, upper.line->m_serial);
+    for (const zqWSTText& lower : below.lines)
+      if (lower.line->m_serial < last) return;
+    for (const zqSegm& column : columns) {
+      zqTextLine *const upper = textIn(above, column), *const lower = textIn(below, column);
+      if (!upper || !lower) continue;
+      ++texts;
+      left += upper->m_serial < last;
+      mayGoOn |= MayGoOn(*upper, *lower);
+    }
+  }
+  /// Some programs write line by line, but seldom do three cells go on at once.
+  bool AreSurelyRows() const { return texts > 2; }
+  /// Where there are such rows, one cell is enough, unless its words go on.
+  bool AreRowsAsOthers() const { return left > 0 && !mayGoOn; }
+
+  int32_t texts = 0, left = 0;
+  bool mayGoOn = false;
+};
 
 /// Whether each line names what stands beside it, as in "Date:".
 bool HaveNames(const zqWSTLine& above, const zqWSTLine& below) {
@@ -293,6 +306,14 @@ void PartTouchingRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSe
       });
     });
   };
+  const auto areSurelyRows = [&](const zqWSTLine& above, const zqWSTLine& below) {
+    return WrittenInRows(above, below, columns).AreSurelyRows();
+  };
+  const bool hasSureRows = std::ranges::adjacent_find(matrix, areSurelyRows) != matrix.end();
+  const auto areWrittenInRows = [&](const zqWSTLine& above, const zqWSTLine& below) {
+    const WrittenInRows written(above, below, columns);
+    return written.AreSurelyRows() || (hasSureRows && written.AreRowsAsOthers());
+  };
   int32_t closest = kUnmeasured;  // of the lines that are parted
   for (size_t i = 1; i < matrix.size(); ++i)
     if (isBelow(i) && rowOf(matrix[i - 1]) != rowOf(matrix[i])) closest = std::min(closest, stepTo(i));
@@ -306,8 +327,7 @@ void PartTouchingRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSe
     const bool isAsFar = !IsUnfinished(above) && isBelow(i) && gapAbove(i) <= kTouching &&
                          (above.lines.size() == 1 || FirstOf(above).rect.left <= FirstOf(below).rect.left) &&
                          20 * stepTo(i) >= 19 * closest;
-    if ((isAsFar || AreTwoRows(above, below) || HaveNames(above, below) ||
-         AreWrittenInRows(above, below, columns)) &&
+    if ((isAsFar || AreTwoRows(above, below) || HaveNames(above, below) || areWrittenInRows(above, below)) &&
         std::ranges::none_of(above.lines, runsThrough) && std::ranges::none_of(below.lines, runsThrough))
       rows -= zqSegm(edge, edge + 1);
   }
