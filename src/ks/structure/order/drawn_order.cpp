@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <functional>
 
+#include "foundation/caption_labels.h"
 #include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -93,6 +94,22 @@ bool SurelyPrecedes(const DrawnPiece& first, const DrawnPiece& second) {
   return segm::Overlap(a.XProj(), b.XProj()) ? above : a.left < b.left && (above || beside);
 }
 
+bool IsCaption(const DrawnPiece& text) {
+  return CaptionOf(View(Trimmed(WideTextOf(*text.top)))) != zqCaptionOf::kNothing;
+}
+
+/// Whether the sentence of a text goes on in another. A caption belongs to its picture, whatever mark ends
+/// the text before.
+bool SentenceGoesOnIn(const DrawnPiece& text, const DrawnPiece& next) {
+  return !IsCaption(text) && !IsCaption(next) && IsSentenceCut(*text.bottom, *next.top);
+}
+
+/// The same, or what its colon leads to.
+bool LeadsTo(const DrawnPiece& text, const DrawnPiece& next) {
+  return SentenceGoesOnIn(text, next) ||
+         (!IsCaption(next) && View(Trimmed(WideTextOf(*text.bottom))).ends_with(L':'));
+}
+
 /// How good an order is.
 struct Reading {
   explicit Reading(const DrawnPieces& order) {
@@ -106,8 +123,7 @@ struct Reading {
       if (piece->IsText()) texts.push_back(piece);
     }
     std::erase_if(texts, [](const DrawnPiece* text) { return text->block->IsOfType(zqTypeTable); });
-    for (size_t i = 1; i < texts.size(); ++i)
-      sentences += IsSentenceCut(*texts[i - 1]->bottom, *texts[i]->top);
+    for (size_t i = 1; i < texts.size(); ++i) sentences += LeadsTo(*texts[i - 1], *texts[i]);
     for (size_t i = 1; i < order.size(); ++i) {
       const zqRect &from = order[i - 1]->place, &to = order[i]->place;
       way += std::abs(int64_t{to.top} - from.bottom) + std::abs(int64_t{to.left} - from.left);
@@ -184,7 +200,7 @@ struct TextEnds {
 bool GoesOnIn(const DrawnPiece& text, const DrawnPiece& next) {
   constexpr int kFewestWords = 5;  // of a line; others may be in a table
   return text.block->IsOfType(zqTypeRegion) && next.block->IsOfType(zqTypeRegion) && text.IsText() &&
-         next.IsText() && IsSentenceCut(*text.bottom, *next.top) &&
+         next.IsText() && SentenceGoesOnIn(text, next) &&
          CountWords(View(WideTextOf(*text.bottom))) >= kFewestWords;
 }
 
