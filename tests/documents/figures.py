@@ -175,6 +175,8 @@ SLICES_OF_A_FONT = "BT /Z 110 Tf {} 337 Td (O) Tj " + "".join(f"0.{shade} g (]li
 PIES_OF_A_FONT = "".join(SLICES_OF_A_FONT.format(x) + "".join(
     text(y, "30", x + dx) for dx, y in ((15, 390), (60, 390), (15, 440), (60, 440))) for x in (150, 350)) + "0 g\n"
 
+HEAD = text(40, "line of a head", 420) + "72 745 468 .5 re f\n"
+
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
 # decoration.
 PAGES = {
@@ -274,6 +276,12 @@ PAGES = {
     "letterhead": (document("/X Do\n" + lines(300, 10), text(740, "line") + "72 20 40 20 re f\n", group=KNOCKOUT, more=(
         "/X Do\n" + lines(300, 10), "/X Do\n" + lines(300, 8) + "".join(
             f"0.9 g {x} 200 200 60 re f 0 g\n" + text(560, "line", x + 9) for x in (72, 280)))), "F 30", 0),
+    # What the pages have in common at their heads is no label of the chart right below.
+    "chart_below_a_running_head": (document(
+        HEAD + "300 590 m 300 736 l S 300 590 m 440 590 l S 300 590 m 350 700 l 400 620 l 430 725 l S\n" + "".join(
+            text(y, label, x) for y, label, x in ((64, "9", 285), (120, "5", 285), (170, "2", 285), (214, "Mon", 305),
+                                                  (214, "Tue", 345), (214, "Wed", 385), (214, "Thu", 425)))
+        + lines(260, 30), more=3 * (HEAD + lines(80, 45),)), "1 F 165", 1),
     "form_of_a_border": (document("/X Do\n" + lines(84, 30), BORDER), "30", 1),
 }
 

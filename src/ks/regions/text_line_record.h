@@ -47,8 +47,7 @@ struct zqTxtLn {
   zqRegCandidate* regCandidate = nullptr;  ///< the final region; set late, when all flows are done
   zqGraphicElem* frameElem = nullptr;      ///< the rule under, over or through the line
   zqGraphicElem* graphBullet = nullptr;
-  int32_t charBulletLine =
-      -1;                    ///< the record of the line's bullet; the line itself when that is its first run
+  int32_t charBulletLine = -1;  ///< its bullet's record; the line itself when that is its first run
   int32_t bulletOwner = -1;  ///< of a bullet: the line that it introduces
   zqRect charBulletRect;
   int32_t overlapCount = 0;  ///< other lines that overlap this one

@@ -51,10 +51,11 @@ bool MayBeLabel(const zqTxtLn& line) {
          CaptionOf(View(text)) == zqCaptionOf::kNothing;
 }
 
-/// Nothing when one of them is too long for a label.
+/// Nothing when one of them is too long for a label, or stands where the document has its heads or feet.
 std::vector<Label> LabelsOf(const zqRegionPage& page, const zqTxtLn& line) {
   constexpr int32_t kLongest = 10;  // times the type size
-  if (!MayBeLabel(line) || line.OwnsGraphBullet()) return {};
+  const auto in = [&](const zqRect& zone) { return zone.Contains(line.cso->m_visRect, 100); };
+  if (!MayBeLabel(line) || line.OwnsGraphBullet() || in(page.headerZone) || in(page.footerZone)) return {};
   const zqAxes axes = AxesOf(line.orientation);
   std::vector<Label> labels;
   std::vector<zqRect> places;
