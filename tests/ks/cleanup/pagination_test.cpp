@@ -465,6 +465,40 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
   }
 }
 
+TEST(Pagination, TheSourceOfAChartIsHeardWithEach) {
+  const struct {
+    const char* foot;
+    size_t pages;  ///< of twelve that have it
+    bool haveFigures, silent;
+  } cases[] = {{"Source: Harbour office", 3, true, false},
+               {"Source: Harbour office", 3, false, true},
+               {"Source: Harbour office", 12, true, true},
+               {"Harbour office", 3, true, true}};
+  for (const auto& [foot, pages, haveFigures, silent] : cases) {
+    Document document(12);
+    auto* const diagrams = new zqDgmPtrArray;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+    diagrams->Add(nullptr);
+    const zqPGData* second = nullptr;
+    for (int32_t page = 0; page < 12; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 3000, 600, 4500}).m_lineCount = 10;
+      if (haveFigures) {
+        auto* const figure = new zqDgmData;
+        figure->m_page = page;
+        figure->m_rect = {3200, 6000, 600, 4500};
+        diagrams->Add(figure);
+      }
+      if (static_cast<size_t>(page) >= pages) continue;
+      const zqPGData& record = document.Add(page, foot, kTop, {6200, 6280, 600, 1500});
+      if (page == 1) second = &record;
+    }
+    document.Add(11, "Ask at the harbour office. Source: Harbour office", kBody, {700, 780, 600, 1800});
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(zqIsPageLocation(second->m_artifactLocation), silent) << foot << " on " << pages;
+  }
+}
+
 TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
   const struct {
     const char* what;

@@ -18,6 +18,11 @@ constexpr std::wstring_view kBeforeNumber[] = {
     L"頁",       L"页",     L"ページ",  L"페이지",   L"sheet",   L"blatt",    L"feuille",  L"folio",
     L"hoja",     L"foglio", L"folha",   L"blad",     L"лист",    L"p."};
 constexpr std::wstring_view kAfterNumber[] = {L"頁", L"页", L"ページ", L"페이지", L"쪽", L"oldal"};
+constexpr std::wstring_view kSources[] = {
+    L"source",   L"sources", L"data source", L"quelle", L"quellen", L"datenquelle", L"fuente", L"fuentes",
+    L"fonte",    L"fontes",  L"fonti",       L"bron",   L"bronnen", L"källa",       L"källor", L"kilde",
+    L"kilder",   L"lähde",   L"lähteet",     L"źródło", L"zdroj",   L"forrás",      L"kaynak", L"izvor",
+    L"источник", L"джерело", L"πηγή",        L"المصدر", L"出典",    L"资料来源",    L"出处",   L"자료"};
 constexpr std::wstring_view kBetween = L" .:\u00A0\u3000";
 
 std::wstring Lower(std::wstring_view text) {
@@ -66,4 +71,12 @@ bool zqNamesPage(std::wstring_view text) {
   };
   return std::ranges::any_of(kBeforeNumber, [&](std::wstring_view word) { return stands(word, true); }) ||
          std::ranges::any_of(kAfterNumber, [&](std::wstring_view word) { return stands(word, false); });
+}
+
+bool zqNamesSource(std::wstring_view text) {
+  const size_t colon = text.find_first_of(L":\uFF1A");
+  if (colon == text.npos) return false;
+  const std::wstring lower = Lower(text.substr(0, colon));
+  const std::wstring_view word = std::wstring_view(lower).substr(0, lower.find_last_not_of(L" \u00A0") + 1);
+  return std::ranges::find(kSources, word) != std::end(kSources);
 }

@@ -6,3 +6,5 @@
 bool zqNamesPage(std::wstring_view text);
 /// Whether it says nothing else: "Page 7", "- Page IV -".
 bool zqIsNamedNumber(std::wstring_view text);
+/// Whether it tells where the chart or table above it comes from: "Source: Harbour office".
+bool zqNamesSource(std::wstring_view text);

@@ -32,7 +32,8 @@ void zqRunningTexts::FindSingles() {
         return LineCount(*text.record) <= kMostLines &&
                (!IsSetAsHeading(text) ||
                 (text.letters == 0 && !HasLargeType(text) && HasNumberOfPage(text, number))) &&
-               (KeepsAway(text, rows) || StandsForNumber(number, text, side)) && !IsCaption(text);
+               (KeepsAway(text, rows) || StandsForNumber(number, text, side)) && !IsCaption(text) &&
+               !IsSourceOf(page, text);
       });
       std::ranges::reverse(rows);
       if (edge.body != nullptr && side == kHead) bodies[number].start = edge.body->place.start;

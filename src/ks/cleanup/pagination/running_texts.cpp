@@ -160,6 +160,17 @@ bool zqRunningTexts::IsCaption(const Text& text) {
   return CaptionOf(View(Trimmed(text.record->m_unicode.Get()))) != zqCaptionOf::kNothing;
 }
 
+/// Several charts may have the same source, and each is told with its own.
+bool zqRunningTexts::IsSourceOf(const Page& page, const Text& text) {
+  return (page.hasFigures || !page.tables.empty()) &&
+         zqNamesSource(View(Trimmed(text.record->m_unicode.Get())));
+}
+
+/// Whether so many pages are most of the document, which is no short one.
+bool zqRunningTexts::AreMost(size_t pages) const {
+  return m_pages.size() >= kFewPages && 3 * pages >= 2 * m_pages.size();
+}
+
 bool zqRunningTexts::IsInBand(const Page& page, const Text& text, Side side) const {
   return side == kHead ? text.place.end <= m_start + m_depth : text.place.start >= page.end - m_depth;
 }
@@ -378,9 +389,9 @@ bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const
     return false;
   const Use& use = m_uses.at(text.words);
   if (text.letters > 0 && TimesWithin(text) >= use.pages) return false;
+  if (IsSourceOf(page, text) && !AreMost(use.pages)) return false;
   // Titles of slides go on for some pages.
-  return side == kAtSide || !IsLarge(text) || use.mostLetters > kMostOnSlide ||
-         (m_pages.size() >= kFewPages && 3 * use.pages >= 2 * m_pages.size());
+  return side == kAtSide || !IsLarge(text) || use.mostLetters > kMostOnSlide || AreMost(use.pages);
 }
 
 /// From one text to the next, whose lines stand below its own: between the baselines at which they meet.

@@ -114,6 +114,8 @@ class zqRunningTexts {
   bool AreInOrder(const Text& text, const Text& other) const;
   static bool AreClose(const zqSegm& a, const zqSegm& b);
   static bool IsCaption(const Text& text);
+  static bool IsSourceOf(const Page& page, const Text& text);
+  bool AreMost(size_t pages) const;
   static int32_t Pitch(const Text& upper, const Text& lower);
   static const Text* NextInwards(const Page& page, const Text& text, Side side);
   bool GoesOn(const Page& page, const Text& text, Side side) const;
