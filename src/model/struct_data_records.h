@@ -105,6 +105,9 @@ class zqPGData : public zqDgmData {
   bool m_runsIn = false;        ///< its text goes on on its last line, in a paragraph of its own
   std::shared_ptr<zqPGData>
       m_title;  ///< of a section, as its text may begin; the number before is left free for it
+  /// Of a line that wide blanks part: a running head may have a chapter's name at one side and the number of
+  /// the page at the other. Empty for other texts.
+  std::vector<zqKeptText> m_pieces;
   uint32_t m_glyphTypes = 0;
   uint32_t m_colour = 0;  ///< the same for text of one colour; 0 where it has several
 };

@@ -465,6 +465,59 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
   }
 }
 
+/// A line with its parts at the sides of the page.
+zqPGData& AddSpread(Document& document, int32_t page, const std::vector<std::string>& pieces, int32_t top) {
+  std::string whole;
+  for (const std::string& piece : pieces) whole += piece + ' ';
+  zqPGData& record = document.Add(page, whole, kTop, {top, top + 80, 600, 4500});
+  for (const std::string& piece : pieces)
+    record.m_pieces.emplace_back() = std::wstring(piece.begin(), piece.end()).c_str();
+  return record;
+}
+
+// The chapter may begin far from the page on which its section does, where the head stands first.
+TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
+  const struct {
+    std::vector<std::string> pieces;
+    bool silent;
+  } cases[] = {{{"Harbours", "Their locks"}, true},
+               {{"Harbours", "The keeper"}, false},
+               {{"Their locks", "Page 9"}, true}};
+  for (const auto& [pieces, silent] : cases) {
+    Document document(16);
+    for (int32_t page = 0; page < 16; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+    }
+    document.Add(0, "Harbours", kBody, {700, 820, 600, 1500}, 16);
+    document.Add(8, "Their locks", kBody, {6100, 6180, 600, 1500}, 12);
+    const zqPGData& first = AddSpread(document, 9, pieces, 300);
+    AddSpread(document, 10, pieces, 300);
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(zqIsPageLocation(first.m_artifactLocation), silent) << pieces.back();
+  }
+}
+
+// It comes between no sentence and the next. An equation has a number at the side, too.
+TEST(Pagination, WhatStandsBesideTheNumberOfAPageRunsThoughItIsHeard) {
+  const struct {
+    std::vector<std::string> pieces;
+    bool runs;
+  } cases[] = {{{"Continued on the next page", "3"}, true}, {{"a + b = c", "(7)"}, false}};
+  for (const auto& [pieces, runs] : cases) {
+    Document document(5);
+    for (int32_t page = 0; page < 5; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+      if (page != 2) document.Add(page, std::to_string(page + 1), kTop, {6200, 6280, 4400, 4500});
+    }
+    const zqPGData& foot = AddSpread(document, 2, pieces, 6200);
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(foot.m_runs, runs) << pieces.front();
+    EXPECT_FALSE(zqIsPageLocation(foot.m_artifactLocation)) << pieces.front();
+  }
+}
+
 TEST(Pagination, TheSourceOfAChartIsHeardWithEach) {
   const struct {
     const char* foot;

@@ -4,11 +4,13 @@
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
+#include <map>
 #include <ranges>
 #include <set>
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -166,6 +168,7 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
   });
   for (const Single& single : singles) single.text->side = single.side;  // it is no witness for itself
   if (singles.empty()) return;
+  const std::set<const Text*> running = FindRunningPieces(singles);
   const zqSaidNames names(HeardTexts(0, m_pages.size()));
   std::vector<size_t> said;
   for (const Page& page : m_pages) {
@@ -177,6 +180,7 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
   const auto isSaid = [&](const Text& text, std::span<const int64_t> numbers) {
     return !numbers.empty() && std::ranges::binary_search(said, KeyOf(text, numbers));
   };
+  std::set<size_t> heard;
   for (const Single& single : singles) {
     const Text& text = *single.text;
     // The number of the page may stand before or after the section that the text names.
@@ -190,8 +194,45 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
     const bool repeats = IsAlone(single) ? m_pages.size() <= 2 && RepeatsTitle(text)
                                          : isSection || (TimesWithin(text) < 2 && names.Hold(*text.record));
     const bool runsFartherOff = use.running > 0 && AreClose(use.place, text.place);
-    if (!repeats && !runsFartherOff) single.text->side = kNoSide;
+    if (repeats || runsFartherOff) continue;
+    single.text->side = kNoSide;
+    // Of two that say the same the second would be silent, but it may name the author of another recipe.
+    single.text->record->m_runs = running.contains(single.text) && heard.insert(text.words).second;
   }
+}
+
+/// Those with pieces at both sides of the page one of which is the number of the page, or stands at the same
+/// edge of others. They run, whatever else they say.
+std::set<const zqRunningTexts::Text*> zqRunningTexts::FindRunningPieces(
+    const std::vector<Single>& singles) const {
+  const auto piecesOf = [](const Text& text) {
+    std::vector<zqRunningWords> pieces;
+    zqPGData own;
+    for (const zqKeptText& piece : text.record->m_pieces) {
+      own.m_unicode = piece;
+      pieces.emplace_back(own);
+    }
+    if (pieces.empty()) pieces.emplace_back(*text.record);
+    return pieces;
+  };
+  std::map<std::pair<Side, std::wstring>, std::set<size_t>> pagesOf;
+  for (size_t number = 0; number < m_pages.size(); ++number) {
+    for (const Text& text : m_pages[number].texts) {
+      if (text.side == kNoSide) continue;
+      for (const zqRunningWords& piece : piecesOf(text)) pagesOf[{text.side, piece.letters}].insert(number);
+    }
+  }
+  std::set<const Text*> found;
+  for (const Single& single : singles) {
+    const bool hasNumber = HasNumberOfPage(*single.text, single.page);
+    const auto runs = [&](const zqRunningWords& piece) {
+      return piece.letters.empty() ? hasNumber && piece.numbers.size() == 1
+                                   : pagesOf.at({single.side, piece.letters}).size() > 1;
+    };
+    if (!single.text->record->m_pieces.empty() && std::ranges::any_of(piecesOf(*single.text), runs))
+      found.insert(single.text);
+  }
+  return found;
 }
 
 /// Whether it has the number that its page is known by, and nothing else there does.
@@ -294,11 +335,13 @@ void zqRunningTexts::KeepFirstNames() {
     }
   }
   if (firsts.empty()) return;
-  const zqSaidNames all(HeardTexts(0, m_pages.size()));
+  zqSaidNames all(HeardTexts(0, m_pages.size()));
   for (const auto& [page, text] : firsts) {
     // Far from where the heads of a part begin, another title may begin with the same words.
     const zqSaidNames near(HeardTexts(page - std::min(page, kReach), page + kReach));
-    if (near.Hold(*text->record) || all.HoldAsTitle(*text->record)) continue;
+    const bool isSaid = near.Hold(*text->record, all);
+    all.Add(*text->record);
+    if (isSaid) continue;
     text->side = kNoSide;
     text->record->m_headsNothing = !MayHead(m_pages[page], *text);
   }

@@ -8,6 +8,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "ks/cleanup/pagination/page_words.h"
 #include "ks/common/texts.h"
 
 namespace {
@@ -41,6 +42,13 @@ std::wstring KeyOf(const std::wstring& text) {
 }
 
 /// Without all that is no letter.
+std::wstring LettersOf(std::wstring_view text) {
+  std::wstring letters;
+  std::ranges::copy_if(text, std::back_inserter(letters), IsPartOfWord);
+  return letters;
+}
+
+/// The same of the parts of a text.
 std::vector<std::wstring> PartsOf(const zqPGData& record, bool apart) {
   constexpr std::wstring_view kBetween = L"0123456789.:;|/\u2013\u2014\u2022\u00B7\u3000";
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
@@ -120,16 +128,28 @@ zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   std::ranges::sort(m_beginnings);
 }
 
-bool zqSaidNames::Hold(const zqPGData& record) const {
-  const auto isSaid = [this](const std::wstring& name) { return Begins(name) || Ends(name); };
+bool zqSaidNames::Hold(const zqPGData& record, const zqSaidNames& whole) const {
+  const auto isSaid = [&](const std::wstring& name) { return Begins(name) || whole.Ends(name); };
+  const auto isSaidPiece = [&](const zqKeptText& piece) {
+    const zqTmpStr<wchar_t> text = Trimmed(piece.Get());
+    const std::wstring letters = LettersOf(View(text));
+    return letters.empty() || zqIsNamedNumber(View(text)) || isSaid(letters);
+  };
   return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid) ||
-         AreTwoTitles(View(Trimmed(record.m_unicode.Get())));
+         (!record.m_pieces.empty() && std::ranges::all_of(record.m_pieces, isSaidPiece)) ||
+         whole.AreTwoTitles(View(Trimmed(record.m_unicode.Get())));
+}
+
+void zqSaidNames::Add(const zqPGData& head) {
+  for (const zqKeptText& piece : head.m_pieces) {
+    const std::wstring letters = LettersOf(View(piece.Get()));
+    if (!letters.empty()) m_titles.push_back(letters);
+  }
 }
 
 bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {
   const auto isTitle = [this](std::wstring_view part) {
-    std::wstring name;
-    std::ranges::copy_if(part, std::back_inserter(name), IsPartOfWord);
+    const std::wstring name = LettersOf(part);
     return !name.empty() && std::ranges::binary_search(m_beginnings, KeyOf(name.substr(0, kLongest)));
   };
   for (size_t blank = text.find_first_of(kBlanks); blank != text.npos;
@@ -138,8 +158,6 @@ bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {
   }
   return false;
 }
-
-bool zqSaidNames::HoldAsTitle(const zqPGData& record) const { return Ends(PartsOf(record, false).front()); }
 
 bool zqSaidNames::Begins(const std::wstring& name) const {
   if (name.empty()) return false;

@@ -26,13 +26,17 @@ class zqSaidNames {
  public:
   explicit zqSaidNames(const std::vector<const zqPGData*>& texts);
   /// Whether a head, or each part of one such as "Soups: Borscht" or "abbey – abbot", is said. It may also
-  /// have two titles, that of the section at one side and that of the chapter at the other.
-  bool Hold(const zqPGData& record) const;
-  /// Whether a short text says the same, but for what stands before.
-  bool HoldAsTitle(const zqPGData& record) const;
+  /// have two titles, that of the section at one side and that of the chapter at the other, or the number of
+  /// the page. Any part may be but a title of the whole document, as a chapter begins far from most of its
+  /// pages.
+  bool Hold(const zqPGData& record, const zqSaidNames& whole) const;
+  bool Hold(const zqPGData& record) const { return Hold(record, *this); }
+  /// The parts of a head that has been heard are names, too.
+  void Add(const zqPGData& head);
 
  private:
   bool Begins(const std::wstring& name) const;
+  /// Whether a short text says the same, but for what stands before.
   bool Ends(const std::wstring& name) const;
   bool AreTwoTitles(std::wstring_view text) const;
 

@@ -8,6 +8,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/word_count.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
@@ -114,6 +115,27 @@ const zqTextRun* OpeningRun(zqParagraph& paragraph) {
   const auto first =
       std::ranges::find_if(runs, [](const zqTextRun* run) { return Trimmed(run->m_unicode).length() > 0; });
   return first != runs.end() ? *first : nullptr;
+}
+
+/// The words of a line that stand far apart.
+std::vector<zqKeptText> PiecesOf(zqParagraph& paragraph) {
+  constexpr double kWideBlank = 3;  // times the type size
+  if (!IsModeOfRows(paragraph.WritingMode())) return {};
+  std::vector<std::wstring> pieces;
+  const zqTextRun* before = nullptr;
+  for (const zqTextRun* run : zqRunsOf(paragraph)) {
+    if (Trimmed(run->m_unicode).length() == 0) continue;
+    if (before != nullptr && !segm::Overlap(before->m_visRect.YProj(), run->m_visRect.YProj())) return {};
+    const double widest = kWideBlank * run->m_vSize * zqUnitsPerInch / zqPointsPerInch;
+    if (before == nullptr || GapBetween(before->m_visRect.XProj(), run->m_visRect.XProj()) > widest)
+      pieces.emplace_back();
+    pieces.back().append(View(run->m_unicode)) += L' ';
+    before = run;
+  }
+  if (pieces.size() < 2) return {};
+  std::vector<zqKeptText> kept(pieces.size());
+  for (size_t i = 0; i < pieces.size(); ++i) kept[i] = pieces[i].c_str();
+  return kept;
 }
 
 /// Of all its text, counted from 1; 0 where it has several.
@@ -354,6 +376,7 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   paragraph.GetUnicodeString(unicode);
   record.m_unicode = unicode;
   record.m_lineCount = paragraph.m_lineCount;
+  record.m_pieces = PiecesOf(paragraph);
   paragraph.GetDominantFont(&record.m_font);
   if (const std::optional<Initials> initials = InitialsOf(paragraph)) {
     record.m_font.vSize = initials->size;
