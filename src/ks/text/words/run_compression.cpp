@@ -3,6 +3,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/words/double_words.h"
+#include "ks/text/words/word_breaks.h"
 #include "model/page.h"
 #include "model/text_run.h"
 
@@ -33,8 +34,12 @@ zqCompressTextRuns::zqCompressTextRuns(uint32_t onMask, uint32_t exceptMask)
 bool zqCompressTextRuns::ValidMatch(zqTextRun& first, zqTextRun& second) {
   const int32_t blanks =
       first.m_trailBlanks + first.m_removedTrail + second.m_leadBlanks + second.m_removedLead;
+  // A blank amid a word can still be taken away at the end of a run, and no more within one.
+  const bool isWithinWord = blanks > 0 && first.m_contentChars > 0 && second.m_contentChars > 0 &&
+                            !first.m_recognised && !ShowsGap(first, second);
   return AreDrawnAlike(first, second) && first.BaseLine(true) == second.BaseLine(true) && blanks <= 1 &&
-         (first.m_numCharRects == 0) == (second.m_numCharRects == 0) && ShouldCombine(first, second, false);
+         !isWithinWord && (first.m_numCharRects == 0) == (second.m_numCharRects == 0) &&
+         ShouldCombine(first, second, false);
 }
 
 bool zqCompressTextRuns::Process(zqCSO* object) {

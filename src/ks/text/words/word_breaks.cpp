@@ -65,6 +65,14 @@ bool GoOnToTheRight(zqTextRun& run, zqTextRun& next) {
          run.m_visRect.left < next.m_visRect.left;
 }
 
+/// Whether a number or a word in plain letters goes on from one text to the next, such as "4" and "50g"
+/// behind the Chinese name of what is weighed.
+bool ArePlainAtJoint(const zqTextRun& run, const zqTextRun& next) {
+  const auto isPlain = [](wchar_t c) { return c > L' ' && c <= L'~'; };
+  return run.m_unicode.length() > 0 && next.m_unicode.length() > 0 && isPlain(*run.m_unicode.LastChar()) &&
+         isPlain(next.m_unicode[0]);
+}
+
 /// Whether the page itself has a blank between two texts that stand closer than words do, but not as close as
 /// letters: tight lines have such.
 bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
@@ -74,15 +82,25 @@ bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
   return hasBlank && kLeast * int64_t{run.DistFromAlign(next, 0)} >= run.m_spaceWidth;
 }
 
+}  // namespace
+
+bool ShowsGap(zqTextRun& run, zqTextRun& next, bool blankBetween) {
+  return run.ShouldNeedSpace(next, 1) || HasTightBlank(run, next, blankBetween);
+}
+
+namespace {
+
 bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
   if (HasBlank(*next, false)) return false;
-  if (run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast)) return HasWordSpaces(*next);
+  const bool sameLine = SameLine(run, *next), byGap = sameLine && ArePlainAtJoint(run, *next);
+  if (!byGap && run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast))
+    return HasWordSpaces(*next);
   const bool fallsBack = page.End(next->m_visRect) < page.Start(run.m_visRect) && !GoOnToTheRight(run, *next);
-  if (!SameLine(run, *next) || fallsBack || !HasWordSpaces(*next)) {
+  if (!sameLine || fallsBack || (!byGap && !HasWordSpaces(*next))) {
     return HasWordSpaces(run);
   }
-  return run.ShouldNeedSpace(*next, 1) || HasTightBlank(run, *next, false);
+  return ShowsGap(run, *next);
 }
 
 /// Text that is read from the right stands in the tree as it was drawn, line by line.
@@ -177,8 +195,8 @@ bool zqRemoveExtraSpaces::Process(zqCSO* page) {
     // its gaps. So does the blank that a large capital has got, which stands as near to any text.
     const bool byBlanks =
         before != nullptr && (before->m_recognised || (before->m_checkLineHeight && before->m_appendSpace));
-    const bool isWord = oneLine && !byBlanks && !before->ShouldNeedSpace(*next, 1) &&
-                        !wholeNumbers.contains(before) && !HasTightBlank(*before, *next, !blanks.empty());
+    const bool isWord =
+        oneLine && !byBlanks && !wholeNumbers.contains(before) && !ShowsGap(*before, *next, !blanks.empty());
     const bool joined = isWord || (before != nullptr && EndsInHyphen(afterBlank, *before, next));
     int32_t kept = joined ? 0 : 1;
     bool left = false;

@@ -8,6 +8,10 @@
 class zqEdges;
 class zqTextRun;
 
+/// Whether the eye sees a gap between two texts of a line, as between words. A blank that the page has there,
+/// at the end of one or between them, may take no room, when the next letter was set back upon it.
+bool ShowsGap(zqTextRun& run, zqTextRun& next, bool blankBetween = false);
+
 /// Whether a line begins with a number that is wider than the room for it, as in "VII.Music": then the first
 /// word of the item stands right behind it.
 bool EndsWideLabel(std::string_view label, const zqTextRun* next, const zqTextRun* afterNext);
