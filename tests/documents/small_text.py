@@ -86,6 +86,10 @@ PAGES = {
         [(72, 700, 10, "A execu¸"), (116, 700, 10, "c˜"), (124, 700, 10, "ao"), (139, 700, 10, "´"), (141, 700, 10, "e feita."),
          (72, 680, 10, "Em Braganc"), (124, 680, 10, "¸"), (132, 680, 10, "a se diz ´a de outro modo.")],
         ["P[Aexecuçãoéfeita.]P[EmBragançasediz´adeoutromodo.]"]),
+    "low_quotation_marks": (  # high ones, drawn below the line
+        [(72, 700, 10, "He wrote:"), (132, 694.1, 10, "”"), (142, 700, 10, "Come"), (166, 700, 10, "“"), (182, 700, 10, "and"),
+         (206, 694.1, 10, "’"), (216, 700, 10, "go."), (72, 688, 10, "She read it twice.")],
+        ["P[Hewrote:„Come“and‚go.Shereadittwice.]"]),
     "letter_in_a_circle": (  # the sign for copyright, with a notice that stands above its terms
         [(72, 700, 10, "c"), (70, 700, 10, "◯"), (84, 700, 10, "2005 by the town"),
          (72, 688, 10, "This report may be copied as often as anybody likes, and"), (72, 676, 10, "given to others.")],

@@ -135,6 +135,25 @@ zqTextRun* TakeAccent(std::vector<zqTextRun*>& runs, zqTextRun& run, zqRect& mid
   return mark;
 }
 
+/// Typesetters without low quotation marks draw a high one below the line, so that it hangs from the baseline
+/// where a comma stands. It belongs to the line of the word that it opens.
+void RaiseLowQuote(zqTextRun& quote, zqTextRun& word) {
+  const wchar_t sign = quote.Length(true) == 1 ? quote.m_unicode[0] : L'\0';
+  const bool isDouble = IsOneOf(sign, L"\"\u201C\u201D");
+  if ((!isDouble && !IsOneOf(sign, L"'\u2018\u2019")) || quote.m_ocId != word.m_ocId ||
+      quote.m_vSize != word.m_vSize ||  // an exponent stands higher, too
+      quote.m_contentChars == 0 || word.m_contentChars == 0 || quote.Orientation(false) != zqOrientUpright ||
+      word.Orientation(false) != zqOrientUpright)
+    return;
+  const zqEdges edges = word.Edges();
+  const int64_t em = EmOf(word), lower = int64_t{quote.BaseLine(true)} - word.BaseLine(true);
+  const int64_t gap = int64_t{edges.Start(word.m_visRect)} - edges.End(quote.m_visRect);
+  // As far as a capital is higher than a comma; the next line is further down.
+  if (8 * lower < 3 * em || 4 * lower > 3 * em || 4 * std::abs(gap) > em) return;
+  quote.m_baseline.y = word.m_baseline.y;
+  Retell(quote, 0, 0, isDouble ? L'\u201E' : L'\u201A');
+}
+
 /// A glyph that does not carry the text on stands over a letter, whatever character it says.
 bool CarriesOn(zqTextRun& run) { return run.Inline() > 1; }
 
@@ -260,6 +279,8 @@ bool zqRemoveDiacriticalMarks::Process(zqCSO* page) {
       return SetError(zqStatusNoMemory);
     }
   }
+  std::erase_if(runs, [](zqTextRun* run) { return run->Parent() == nullptr; });
+  for (size_t i = 1; i < runs.size(); ++i) RaiseLowQuote(*runs[i - 1], *runs[i]);
   return true;
 }
 

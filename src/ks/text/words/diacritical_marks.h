@@ -4,6 +4,7 @@
 /// Vowel signs, points and tone marks are often runs of their own, over or under their letters, where they
 /// would break up words and lines. Those that Indic and right-to-left scripts draw next to their letters get
 /// a place there. So are the accents of typesetters without accented letters: these letters take them over.
+/// High quotation marks that were drawn low come into the line of the word that they open.
 /// This takes the others out of the tree; a page keeper owns them until the source below puts them back.
 class zqRemoveDiacriticalMarks : public zqKS {
  public:
