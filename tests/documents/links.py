@@ -264,6 +264,10 @@ def main():
         expect("no link to a page that is not there", page.targets(1), [2, 3, 4])
         expect("nor in the structure", (page.unmatched, len(page.linked()), "TOCI[Lbl[1.4]" in page.tags), ([], 3, True))
 
+        page = made(lines(700, 10, *(f"1.{n} Look... \\(at a ship\\) {'.' * 40} {n}" for n in range(1, 5))),
+                    *(lines(700, 10, *TEXT) + lines(50, 10, n, x=540) for n in (1, 2, 3)))
+        expect("the dots of a title are its own", page.tags.count("...(ataship)"), 4)
+
         first, later = ([f"{n} {name} of the town {'.' * 40} {n}" for n in numbers]
                         for name, numbers in (("Locks", range(1, 7)), ("Bridges", range(7, 13))))
         index = f"Index {'.' * 40} 12"

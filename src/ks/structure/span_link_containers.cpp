@@ -306,28 +306,41 @@ bool zqFindSLandDEContainers::SilenceDotLeaders(zqCSO& page) {
       lines.push_back({block, {}});
     lines.back().runs.push_back(run);
   }
-  return std::all_of(lines.begin(), lines.end(), [this](Line& line) {
-    return SilenceDotLeaders(line.runs,
-                             line.block->IsOfType(zqTypeParagraph) &&
-                                 static_cast<const zqParagraph*>(line.block)->IsFormattedText(zqFormatFixed));
-  });
+  return std::all_of(lines.begin(), lines.end(),
+                     [this](Line& line) { return SilenceDotLeaders(line.runs, *line.block); });
 }
 
-bool zqFindSLandDEContainers::SilenceDotLeaders(std::vector<zqTextRun*>& line, bool formatted) {
+bool zqFindSLandDEContainers::SilenceDotLeaders(std::vector<zqTextRun*>& line, const zqCSO& block) {
   std::string text;
-  for (const zqTextRun* run : line) text += View(run->m_text);
+  std::vector<size_t> gaps;  // that have got a blank, which is no character of the page
+  for (const zqTextRun* run : line) {
+    text += View(run->m_text);
+    if (run->m_appendSpace) gaps.push_back(text.size());
+  }
   const std::string written = text;
   std::ranges::replace_if(
       text, [](char c) { return c != ' ' && IsOneOf(c, zqLeaderSigns); }, '.');
-  // A sentence may break off with three dots and its full stop, and another word follows.
+  const bool isEntry = block.IsOfType(zqTypeParagraph) &&
+                       static_cast<const zqParagraph&>(block).IsFormattedText(zqFormatFixed);
+  // A sentence may break off with three dots and its full stop, and the title of an entry with dots as well.
   const auto isEllipsis = [&](size_t at, size_t behind) {
-    constexpr std::ptrdiff_t kDots = 4;
-    return !formatted && behind < text.size() &&
-           (IsLetter(static_cast<uint8_t>(text[behind])) || text[behind] == zqNoNarrowForm) &&
-           std::count(written.begin() + static_cast<std::ptrdiff_t>(at),
-                      written.begin() + static_cast<std::ptrdiff_t>(behind), '.') == kDots;
+    constexpr size_t kMostDots = 4;
+    const std::string_view row = std::string_view(written).substr(at, behind - at),
+                           rest = std::string_view(text).substr(behind);
+    const auto dots = static_cast<size_t>(std::ranges::count(row, '.'));
+    if (dots > kMostDots || !ConsistsOf(row, ". ")) return false;
+    const auto isGap = [&](size_t from, size_t to) {
+      return written.substr(from, to - from).find(' ') != written.npos ||
+             std::ranges::any_of(gaps, [=](size_t gap) { return from < gap && gap <= to; });
+    };
+    const bool areClose = !isGap(at, at + dots - 1);
+    // An entry may lead to the number of its page, and a cell to the value in the next one.
+    if (isEntry) return areClose && rest.find(' ') < rest.find_last_not_of(' ') + 1 && !IsAsciiDigit(rest[0]);
+    if (dots < kMostDots) return false;
+    if (rest.empty()) return (areClose || (at > 0 && !isGap(at - 1, at))) && !block.IsOfType(zqTypeTableCell);
+    return IsLetter(static_cast<uint8_t>(rest[0])) || rest[0] == zqNoNarrowForm;
   };
-  const std::ptrdiff_t fewest = formatted ? 2 : 4;
+  const std::ptrdiff_t fewest = isEntry ? 2 : 4;
   std::vector<zqSegm> rows;
   for (size_t at = text.find('.'), behind = 0; at != text.npos; at = text.find('.', behind)) {
     behind = std::min(text.find_first_not_of(". ", at), text.size());

@@ -51,7 +51,7 @@ class zqFindSLandDEContainers : public zqKS {
 
   /// What on this page may become a link within the document, and is no link yet.
   std::vector<const zqLink*> LinkSources() const;
-  bool SilenceDotLeaders(std::vector<zqTextRun*>& line, bool formatted);
+  bool SilenceDotLeaders(std::vector<zqTextRun*>& line, const zqCSO& block);
   static uint64_t SetOverlaps(zqCSO& node, const zqRect& rect, uint32_t key, Kind kind, Scores& scores,
                               int depth);
   /// False when a container cannot be made.
