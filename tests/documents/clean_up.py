@@ -186,7 +186,11 @@ def line_numbers(tag):
     assert numbers(page(1)) == []
     assert numbers(page(1, gap=20)) == []
     assert numbers(page(1), page(31), page(61)) == []
-    assert numbers(page(3)) == list(range(3, 33))
+    # A document may be a part of one, and few lines beside its title.
+    assert numbers(page(3)) == []
+    title = "".join(text(40, y, n, 10) + text(80, y, line, 10)
+                    for n, y, line in ((1, 600, "Harbour"), (2, 586, "A draft"), (3, 300, "North office")))
+    assert numbers(title, page(4), text(40, 600, 34, 10) + text(80, 600, "They go.", 10)) == []
     # A line below each is no rule of a table, and a sign raised from its line is none by itself.
     underlined = "".join(f"40 {598.5 - 14 * i} m 51 {598.5 - 14 * i} l S\n" for i in range(30))
     raised = "".join(text(500, 604 - 14 * i - 20 * (i > 9), "a,b", 6) for i in range(30))
@@ -214,8 +218,9 @@ def line_numbers(tag):
     assert "1" not in tag([body(8) + rows], font=FONT.replace("Helvetica", "Courier")).read
     # Those of steps and ranks say something.
     for rows in ([SENTENCE + "."] * 20, ["Harbour", "Ferry", "Market hall", "Old town"] * 5):
-        page_of_steps = "".join(text(72, 730 - 26 * i, i + 1) + text(96, 730 - 26 * i, row) for i, row in enumerate(rows))
-        assert numbers(page_of_steps) == list(range(1, 21)), rows[0]
+        def page_of_steps(first):
+            return "".join(text(72, 730 - 26 * i, first + i) + text(96, 730 - 26 * i, row) for i, row in enumerate(rows))
+        assert numbers(page_of_steps(1), page_of_steps(21)) == list(range(1, 41)), rows[0]
 
 
 def stamps(tag):

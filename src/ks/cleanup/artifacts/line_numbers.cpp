@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <list>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -13,6 +14,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/payloads.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -42,19 +44,16 @@ using Column = std::vector<const Number*>;
 /// Those that belong to no column yet, by value, equal ones in the order of the page.
 using Pool = std::map<uint32_t, std::list<const Number*>>;
 
-/// Of the document: the last line numbers of its pages so far, where each line has one, or every fifth.
-std::string LastNumbersKeeper(uint32_t step) { return "LastLineNumbers" + std::to_string(step); }
+/// Where the pages so far have ended that count in this step, one in each line or every fifth.
+struct LastNumber {
+  uint32_t value;
+  zqSegm place;  ///< on its line
 
-/// The next number, when the lines are counted on from page to page; 0 at the beginning.
-uint32_t NextWhenCountedOn(uint32_t step) {
-  const zqList* const last = FindGlobalKeeperList(zqKeeperDoc, LastNumbersKeeper(step).c_str());
-  return last != nullptr && last->Tail() != nullptr ? last->Tail()->Numeric() + step : 0;
-}
+  bool IsBefore(const Number& next, uint32_t step) const { return next.value == value + step; }
+  bool IsInMarginOf(const Number& next) const { return next.start <= place.end && place.start <= next.end; }
+};
 
-bool KeepLastNumber(uint32_t number, uint32_t step) {
-  zqList* const last = OpenGlobalKeeperList(zqKeeperDoc, LastNumbersKeeper(step).c_str());
-  return last != nullptr && last->Append(number, nullptr, nullptr, zqNotOwned);
-}
+std::string LastNumberKeeper(uint32_t step) { return "LastLineNumber" + std::to_string(step); }
 
 std::string_view TextOf(const zqTextRun& run) { return View(run.m_text); }
 
@@ -201,6 +200,33 @@ std::vector<zqTextRun*> TextsOf(zqCSO& page) {
     if (!zqRmvLineNumbers::GetCountingNumber(TextOf(*run), true, number)) texts.push_back(run);
   }
   return texts;
+}
+
+/// What a page tells of the numbers beside its lines.
+struct CountedPage {
+  explicit CountedPage(zqCSO& of)
+      : page(of), numbers(FindNumbers(of)), lines(FindBaselines(of)), texts(TextsOf(of)) {
+    constexpr int32_t kOuterLine = zqUnitsPerInch / 8;
+    const std::vector<zqCSO*> runs = zqCollect(of, zqTypeTextRun, zqTypeArtifact);
+    for (const zqCSO* run : runs) all.Enclose(run->m_visRect);
+    const zqRect inner = Inflated(all, 0, -kOuterLine);
+    for (const zqCSO* run : runs) {
+      if (inner.Contains(run->m_visRect, 100)) body.Enclose(run->m_visRect);
+    }
+  }
+
+  zqCSO& page;
+  std::vector<Number> numbers;
+  Baselines lines;
+  std::vector<zqTextRun*> texts;
+  zqRect all;   ///< round all text
+  zqRect body;  ///< without its topmost and its lowest line
+};
+
+zqRect PlaceOf(const Column& column) {
+  zqRect place;
+  for (const Number* number : column) place.Enclose(number->First().m_visRect);
+  return place;
 }
 
 /// The numbers of a column with those that were missed before and between them.
@@ -389,6 +415,84 @@ bool IsRuled(zqCSO& page, const Column& column, const zqRect& place, const zqEdg
   });
 }
 
+/// What the first number of a column is.
+enum class Begin {
+  kFirst,     ///< one, five or ten, or a bit more in a scan
+  kMidst,     ///< a document may be a part of one
+  kCountsOn,  ///< the next one after the column before
+  kGoesOn     ///< and in the same margin
+};
+
+bool AreLineNumbers(const CountedPage& page, const Column& column, uint32_t step, Begin begin, size_t least) {
+  if (step == 1 && begin == Begin::kGoesOn) return true;
+  const zqRect place = PlaceOf(column);
+  const zqEdges edges = column.front()->First().Edges();
+  const bool isAside = IsAtTheSide(place, page.all, edges);
+  const bool isBetween = step > 1 && !isAside && IsBetweenColumns(page.texts, place, edges);
+  if ((!isAside && !isBetween) || (step > 1 && SkipsOthers(column, page.numbers)) ||
+      IsRuled(page.page, column, place, edges))
+    return false;
+  const Extent extent(column, place, edges, step, begin == Begin::kFirst);
+  // A passage of its own, as in an exam, is counted too.
+  const bool isLong = extent.count >= least;
+  const bool wholePage = isLong && RunsDownTheBody(extent.along, extent.count, page.body, edges);
+  if (step > 1 ? wholePage && !isBetween : begin == Begin::kCountsOn && isLong) return true;
+  const TextBeside text = isBetween ? FindTextBehind(page.texts, column, place)
+                                    : FindTextBeside(page.texts, column, place, page.lines);
+  const bool isCounted = CountsLines(column, step, page.lines);
+  if (begin == Begin::kMidst && !isCounted) return false;
+  const bool passage = isBetween ? isLong : step == 1 ? isLong && text.hasSentences : isCounted;
+  return (text.runsOn && (wholePage || passage)) || (text.isCode && isLong && isCounted);
+}
+
+struct Settings {
+  bool anyStart;
+  size_t least;
+};
+
+/// The columns that count the lines of a page. A figure or a formula may part them.
+std::vector<Column> FindColumns(const CountedPage& page, uint32_t step, const Settings& settings,
+                                std::optional<LastNumber>& last) {
+  std::vector<Column> found;
+  Pool pool;
+  for (const Number& number : page.numbers) {
+    if (number.value % step == 0) pool[number.value].push_back(&number);
+  }
+  for (const auto& [value, tops] : pool) {
+    for (const Number* top : tops) {
+      const Begin begin = last && last->IsBefore(*top, step)
+                              ? (last->IsInMarginOf(*top) ? Begin::kGoesOn : Begin::kCountsOn)
+                          : value > (MostMissed(*top, step) + 1) * step ? Begin::kMidst
+                                                                        : Begin::kFirst;
+      if (begin == Begin::kMidst && step > 1 && !settings.anyStart) continue;
+      Column column = FollowColumn(*top, step, pool, page.lines);
+      if ((column.size() < 2 && begin != Begin::kGoesOn) ||
+          !AreLineNumbers(page, column, step, begin, settings.least))
+        continue;
+      const Number& end = *column.back();
+      last = LastNumber{end.value, {end.start, end.end}};
+      found.push_back(std::move(column));
+    }
+  }
+  return found;
+}
+
+/// The numbers from one up to a number of the next page. Beside a title, or round a table, there may be too
+/// few of them to tell that they count lines.
+Column FindColumnBefore(const Number& next, const std::vector<Number>& numbers) {
+  Column column;
+  const Number* below = &next;
+  for (uint32_t value = next.value - 1; value > 0; --value) {
+    const auto number = std::ranges::find_if(numbers, [&](const Number& n) {
+      return n.value == value && n.IsInColumnOf(next) && (column.empty() || n.baseline < below->baseline);
+    });
+    if (number == numbers.end()) return {};
+    column.push_back(below = &*number);
+  }
+  std::ranges::reverse(column);
+  return column;
+}
+
 }  // namespace
 
 zqRmvLineNumbers::zqRmvLineNumbers(uint32_t onMask, uint32_t exceptMask)
@@ -406,74 +510,44 @@ bool zqRmvLineNumbers::GetCountingNumber(std::string_view text, bool allowZero, 
   return text.find_first_not_of(' ', at) == text.npos && (number != 0 || allowZero);
 }
 
-bool zqRmvLineNumbers::Initialize(zqCSO* page) {
-  constexpr int32_t kOuterLine = zqUnitsPerInch / 8;
-  const std::vector<zqCSO*> runs = zqCollect(*page, zqTypeTextRun, zqTypeArtifact);
-  m_text = m_body = zqRect();
-  for (const zqCSO* run : runs) m_text.Enclose(run->m_visRect);
-  zqRect inner = Inflated(m_text, 0, -kOuterLine);
-  for (const zqCSO* run : runs) {
-    if (inner.Contains(run->m_visRect, 100)) m_body.Enclose(run->m_visRect);
-  }
-  return true;
-}
-
 bool zqRmvLineNumbers::Process(zqCSO* page) {
   return ProcessMultiple(page, 1) && ProcessMultiple(page, 5) && ProcessMultiple(page, 10);
 }
 
 bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
   constexpr int32_t kUsualLeast = 5;
-  const bool anyStart = IsSet("Line Numbers Start Arbitrarily");
   int32_t least = 0;
   GetParameter("Line Numbers Minimum Size", least);
-  if (least <= 0) least = kUsualLeast;
+  const Settings settings{IsSet("Line Numbers Start Arbitrarily"),
+                          static_cast<size_t>(least > 0 ? least : kUsualLeast)};
+  const std::string keeper = LastNumberKeeper(step);
+  const zqList* const before = FindGlobalKeeperList(zqKeeperDoc, keeper.c_str());
+  std::optional<LastNumber> last;
+  if (before != nullptr && before->Tail() != nullptr) last = PayloadOf<LastNumber>(before->Tail());
 
-  const std::vector<Number> numbers = FindNumbers(*page);
-  const Baselines lines = FindBaselines(*page);
-  const std::vector<zqTextRun*> texts = TextsOf(*page);
-  Pool pool;
-  for (const Number& number : numbers) {
-    if (number.value % step == 0) pool[number.value].push_back(&number);
-  }
-  const Number* above = nullptr;  // the top of the last column
-  for (const auto& [value, tops] : pool) {
-    const bool countsOn = value == NextWhenCountedOn(step);
-    for (const Number* top : tops) {
-      if (!anyStart && !countsOn && value > (MostMissed(*top, step) + 1) * step) continue;
-      const Column column = FollowColumn(*top, step, pool, lines);
-      // A figure or formula may stand between its numbers.
-      const bool goesOn = countsOn && above != nullptr && top->IsInColumnOf(*above);
-      if (column.size() < 2 && !goesOn) continue;
-      zqRect place;
-      for (const Number* number : column) place.Enclose(number->First().m_visRect);
-      const zqEdges edges = top->First().Edges();
-      const bool isBetween =
-          step > 1 && !IsAtTheSide(place, m_text, edges) && IsBetweenColumns(texts, place, edges);
-      if ((!isBetween && !IsAtTheSide(place, m_text, edges)) || (step > 1 && SkipsOthers(column, numbers)) ||
-          IsRuled(*page, column, place, edges))
-        continue;
-      // A passage of its own, as in an exam, is counted too.
-      const Extent extent(column, place, edges, step, !anyStart && !countsOn);
-      const bool isLong = std::cmp_greater_equal(extent.count, least);
-      const bool wholePage = isLong && RunsDownTheBody(extent.along, extent.count, m_body, edges);
-      const bool isSure = step == 1 ? goesOn || (countsOn && isLong) : wholePage && !isBetween;
-      if (!isSure) {
-        const TextBeside text =
-            isBetween ? FindTextBehind(texts, column, place) : FindTextBeside(texts, column, place, lines);
-        const bool isCounted = CountsLines(column, step, lines);
-        const bool passage = isBetween ? isLong : step == 1 ? isLong && text.hasSentences : isCounted;
-        if (!(text.runsOn && (wholePage || passage)) && !(text.isCode && isLong && isCounted)) continue;
-      }
-      above = top;
-      zqObjList<zqCSO> runs;
-      for (const Number* number : column) {
-        for (zqTextRun* run : number->runs) runs.add(*run);
-      }
-      for (zqTextRun* run : FindMisread(texts, column, place, step)) runs.add(*run);
-      if (!CreatePageArtifacts(page, runs, zqArtLayout, false) || !KeepLastNumber(column.back()->value, step))
-        return false;
+  const CountedPage counted(*page);
+  std::vector<Column> columns = FindColumns(counted, step, settings, last);
+  const bool begins = std::ranges::any_of(counted.numbers, [](const Number& n) { return n.value == 1; });
+  if (step == 1 && columns.empty() && begins && page->Next() != nullptr) {
+    const CountedPage next(*page->Next());
+    std::optional<LastNumber> none;
+    const std::vector<Column> behind = FindColumns(next, step, settings, none);
+    Column column = behind.empty() ? Column() : FindColumnBefore(*behind.front().front(), counted.numbers);
+    if (!column.empty()) {
+      last = LastNumber{column.back()->value, {column.back()->start, column.back()->end}};
+      columns.push_back(std::move(column));
     }
   }
-  return true;
+  if (columns.empty()) return true;
+
+  zqObjList<zqCSO> runs;
+  for (const Column& column : columns) {
+    for (const Number* number : column) {
+      for (zqTextRun* run : number->runs) runs.add(*run);
+    }
+    for (zqTextRun* run : FindMisread(counted.texts, column, PlaceOf(column), step)) runs.add(*run);
+  }
+  zqList* const list = OpenGlobalKeeperList(zqKeeperDoc, keeper.c_str());
+  return CreatePageArtifacts(page, runs, zqArtLayout, false) && list != nullptr &&
+         list->Append(last->value, nullptr, new LastNumber(*last), zqOwnedToo);
 }
