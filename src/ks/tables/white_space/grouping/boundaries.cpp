@@ -229,23 +229,6 @@ bool HaveNames(const zqWSTLine& above, const zqWSTLine& below) {
   });
 }
 
-/// Whether the lines are two rows, however close they stand. A value does not wrap, so below another one, and
-/// with text beside both, it begins a row. A mark that touches a letter is no value.
-bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below) {
-  const auto isValue = [](const zqWSTText& text, const zqWSTLine& line) {
-    const int32_t touching = text.rect.Height() / 8;
-    return IsNumberWithUnit(text.text) && std::ranges::none_of(line.lines, [&](const zqWSTText& other) {
-             return Apart(other.rect.right, text.rect.left) <= touching;
-           });
-  };
-  return above.lines.size() > 1 && below.lines.size() > 1 &&
-         std::ranges::any_of(above.lines, [&](const zqWSTText& upper) {
-           return isValue(upper, above) && std::ranges::any_of(below.lines, [&](const zqWSTText& lower) {
-                    return isValue(lower, below) && Overlap(upper.rect.XProj(), lower.rect.XProj());
-                  });
-         });
-}
-
 /// Whether gaps narrower than the given one part rows. A label that wraps may have its values between its
 /// lines, so the lines without a gap are taken together.
 bool HasCloseRows(const zqLineMatrix& matrix, const OneDSet& rows, int32_t gap) {
@@ -355,6 +338,21 @@ bool ChangeHorzOthogonalBeamType(zqPageRules& rules, int32_t from, int32_t to) {
 }
 
 }  // namespace
+
+bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below) {
+  const auto isValue = [](const zqWSTText& text, const zqWSTLine& line) {
+    const int32_t touching = text.rect.Height() / 8;
+    return IsNumberWithUnit(text.text) && std::ranges::none_of(line.lines, [&](const zqWSTText& other) {
+             return Apart(other.rect.right, text.rect.left) <= touching;
+           });
+  };
+  return above.lines.size() > 1 && below.lines.size() > 1 &&
+         std::ranges::any_of(above.lines, [&](const zqWSTText& upper) {
+           return isValue(upper, above) && std::ranges::any_of(below.lines, [&](const zqWSTText& lower) {
+                    return isValue(lower, below) && Overlap(upper.rect.XProj(), lower.rect.XProj());
+                  });
+         });
+}
 
 bool HasAcrossHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist, const zqTableLayout& table) {
   const int32_t ruled = RuledGaps(rules, table, 1).Count();

@@ -8,6 +8,10 @@
 // From the white space of a table that has just been made to its separators.
 namespace wst {
 
+/// Whether the lines are two rows, however close they stand. A value does not wrap, so below another one, and
+/// with text beside both, it begins a row. A mark that touches a letter is no value.
+bool AreTwoRows(const zqWSTLine& above, const zqWSTLine& below);
+
 struct zqTableLayout {
   zqRect rect;
   OneDSet columns;

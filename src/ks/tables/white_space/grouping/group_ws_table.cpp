@@ -36,6 +36,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);
   MakeTablesPartedByRules(page);
+  TakeHeadsIn(page);
   MakeTablesBetweenBlanks(page);
   SeparateBlocksSideBySide(page, false);
   SeparateListsSideBySide(page);

@@ -2,9 +2,11 @@
 
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/verdict.h"
 #include "model/text_line.h"
 
 namespace wst {
@@ -28,14 +30,16 @@ class Heads {
     if (IsRuled()) return;
     for (auto rule = rules.rbegin(); rule != rules.rend() && m_rows.empty(); ++rule)
       if (rule->bottom < m_place.top && SpansTable(*rule) && HasPartner(*rule)) Read(*rule);
+    m_laid = m_edges;
+    for (int32_t& edge : m_edges) edge = FitToHeads(edge);
   }
 
   /// Each stands over columns of its own, or has a rule below it alone. A title runs on from the first
-  /// column.
+  /// column, and rows of another part have values below each other.
   bool AreHeads() const {
     constexpr int32_t kMostLines = 6;
     if (m_edges.empty() || m_rows.empty() || RowCount(m_rows) > kMostLines || !m_alone) return false;
-    std::vector<zqTextLine*> lines;
+    std::vector<zqTextLine*> alone;  // heads side by side may wrap
     bool beside = Foot() != m_place.top;
     for (const zqWSTLine& row : m_rows) {
       const zqRect& first = FirstOf(row).rect;
@@ -45,12 +49,15 @@ class Heads {
           std::ranges::count_if(m_edges, [&](int32_t edge) {
             return row.bounds.left < edge && edge < row.bounds.right && IsFree(edge, row.bounds.YProj());
           }) > 1;
-      for (const zqWSTText& text : row.lines) lines.push_back(text.line);
+      if (row.lines.size() == 1) alone.push_back(row.lines.front().line);
     }
-    return beside && !IsRunningText(lines);
+    return beside && !IsRunningText(alone) && !AreLinesOfText(m_rows) &&
+           std::ranges::adjacent_find(m_rows, AreTwoRows) == m_rows.end();
   }
 
   void TakeIn() {
+    for (size_t i = 0; i < m_edges.size(); ++i)
+      if (m_laid[i] != m_edges[i]) MoveSeparators(m_laid[i], m_edges[i]);
     const int32_t top = m_rows.front().bounds.top - 1;
     std::vector<zqCSO*> heads;
     for (zqCSO* region : m_regions) {
@@ -124,6 +131,32 @@ class Heads {
     for (zqCSO* other : m_page.objects.Overlapping(Inflated(rule, 2 * m_line), zqTypeTable))
       m_alone &= other == &m_table;
   }
+  /// The edge of a column, moved to where the heads leave room for it, too. They may be wider than the values
+  /// below them; one over several columns leaves none.
+  int32_t FitToHeads(int32_t edge) const {
+    zqSegm room = m_place.XProj();
+    const auto clip = [&](const zqSegm& text) {
+      if (text.start <= room.start && room.start < text.end && text.end < room.end) room.start = text.end;
+      if (room.end <= text.end && room.start < text.start && text.start < room.end) room.end = text.start;
+    };
+    for (zqTextLine* line : UprightLines(m_table)) {
+      const zqSegm text = PlaceOf(*line).XProj();
+      if (text.end <= edge) room.start = std::max(room.start, text.end);
+      if (text.start >= edge) room.end = std::min(room.end, text.start);
+    }
+    for (const zqWSTLine& row : m_rows)
+      for (const zqWSTText& text : row.lines) clip(text.rect.XProj());
+    return room.IsValInside(edge) ? edge : Middle(room);
+  }
+  void MoveSeparators(int32_t from, int32_t to) const {
+    for (zqBeam* beam : m_page.rules.Touching({from, from}, false)) {
+      if (!IsSeparator(*beam) || beam->rect.left != from || !Overlap(beam->rect.YProj(), m_place.YProj()))
+        continue;
+      m_page.rules.Add(ColumnSeparator(to, PlaceOf(*beam)));
+      beam->disabled = true;
+    }
+  }
+
   /// The rules at a height that part some columns alone.
   std::vector<zqSegm> ShortRulesAt(const zqSegm& height) const {
     std::vector<zqSegm> found;
@@ -202,7 +235,8 @@ class Heads {
   const zqRect m_place;
   const std::vector<zqRect>& m_rules;  ///< of the page
   int32_t m_line = kUnmeasured;
-  std::vector<int32_t> m_edges;  ///< of the columns in its first row
+  std::vector<int32_t> m_laid;   ///< the separators of the columns in its first row
+  std::vector<int32_t> m_edges;  ///< the same, with room for the heads
   std::vector<zqCSO*> m_regions;
   zqLineMatrix m_rows;
   bool m_alone = true;  ///< nothing else stands there
