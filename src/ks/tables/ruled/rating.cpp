@@ -9,6 +9,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
 #include "model/text_line.h"
 
@@ -182,7 +183,8 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
   int32_t structure = byLines, whiteSpace = 0;
   const bool fewLines = structure <= kWeakGrid && text.tagging && !text.page.HasGlyphType(zqGlyphsFarEast) &&
                         text.looseTexts > rows + cols;
-  const bool fullBox = rows <= 2 && cols <= 2 && params.lines.count > kFullBox;
+  const bool fullBox = rows <= 2 && cols <= 2 && params.lines.count > kFullBox &&
+                       RulesBetweenDrawnRows(text.page, grid).empty();
   if (fewLines || fullBox) whiteSpace = EvalWSTConf(text.page, grid);
   if (whiteSpace > kUnlikely) structure = (structure + 2 * whiteSpace) / 3;
 

@@ -148,6 +148,8 @@ class RuledRow {
   /// The same where a rule between columns stops beside some lines: a cell of theirs spans these columns, and
   /// they are a row of their own.
   std::vector<zqRect> RulesAtBreaks(std::vector<ColumnRule> columns) const;
+  /// The same where all rules between columns end and begin anew.
+  std::vector<zqRect> RulesAtJoints(const zqObjectCache& columnRules) const;
 
  private:
   const CellOfRow* FindValues() const;
@@ -158,6 +160,10 @@ class RuledRow {
   }
   bool KeepsStep(const CellOfRow& cell, const CellOfRow& values) const;
   bool Spans(const CellOfRow& cell, const CellOfRow& values) const;
+  /// The extents of a rule between such rows: it stops at cells that span them.
+  std::vector<zqRect> PartsOfRule(const CellOfRow& values) const;
+  bool PartsTexts(int32_t y) const;
+  std::vector<int32_t> JointsOf(const zqObjectCache& columnRules) const;
 
   zqRect m_extent;
   std::vector<CellOfRow> m_cells;    ///< from left to right
@@ -225,9 +231,26 @@ bool RuledRow::Spans(const CellOfRow& cell, const CellOfRow& values) const {
   if (2 * std::ranges::count_if(cell.lines, &LineInCell::goesOn) >= std::ssize(cell.lines) ||
       std::ranges::any_of(cell.lines, isBesideNone))
     return true;
+  const auto isLeftOut = [&](const LineInCell& value) {
+    return cell.lines.front().Centre() < value.Centre() && value.Centre() < cell.lines.back().Centre() &&
+           std::ranges::none_of(cell.lines, [&](const LineInCell& line) { return IsBeside(line, value); });
+  };
+  if (std::ranges::any_of(values.lines, isLeftOut)) return false;
   const int32_t first = values.lines.front().Centre(), last = values.lines.back().Centre();
   const int64_t offMiddle = int64_t{cell.lines.front().Centre()} + cell.lines.back().Centre() - first - last;
   return std::abs(offMiddle) * (std::ssize(values.lines) - 1) < int64_t{last} - first;
+}
+
+std::vector<zqRect> RuledRow::PartsOfRule(const CellOfRow& values) const {
+  std::vector<zqRect> parts;
+  bool open = false;
+  for (const CellOfRow& cell : m_cells) {
+    const bool spans = Spans(cell, values);
+    if (!spans && open) parts.back().right = cell.rect.right;
+    if (!spans && !open) parts.push_back(cell.rect);
+    open = !spans;
+  }
+  return parts;
 }
 
 std::vector<zqRect> RuledRow::MissingRules() const {
@@ -255,14 +278,7 @@ std::vector<zqRect> RuledRow::MissingRules() const {
     if (std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); }))
       rows.push_back(line);
 
-  std::vector<zqRect> pieces;  // of one rule, past the cells that span the rows
-  bool open = false;
-  for (const CellOfRow& cell : m_cells) {
-    const bool spans = Spans(cell, *values);
-    if (!spans && open) pieces.back().right = cell.rect.right;
-    if (!spans && !open) pieces.push_back(cell.rect);
-    open = !spans;
-  }
+  const std::vector<zqRect> pieces = PartsOfRule(*values);
   std::vector<zqRect> rules;
   std::ranges::sort(rows, {}, &LineInCell::Centre);
   for (size_t i = 1; i < rows.size(); ++i) {
@@ -270,6 +286,68 @@ std::vector<zqRect> RuledRow::MissingRules() const {
     if (std::ranges::any_of(whole, [&](const zqSegm& text) { return text.start < y && y < text.end; }))
       continue;
     for (const zqRect& piece : pieces) rules.emplace_back(y, y + 1, piece.left, piece.right);
+  }
+  return rules;
+}
+
+/// Whether a height parts two lines of text, and not amid a text that goes on while nothing else does.
+bool RuledRow::PartsTexts(int32_t y) const {
+  std::vector<LineInCell> lines = m_across;
+  for (const CellOfRow& cell : m_cells) lines.insert(lines.end(), cell.lines.begin(), cell.lines.end());
+  std::ranges::sort(lines, {}, &LineInCell::Centre);
+  const auto below = std::ranges::lower_bound(lines, y, {}, &LineInCell::Centre);
+  if (below == lines.begin() || below == lines.end()) return false;
+  bool ends = false, goesOn = false;
+  for (const CellOfRow& cell : m_cells)
+    for (size_t i = 1; i < cell.lines.size(); ++i)
+      if (IsBeside(cell.lines[i - 1], *std::prev(below)) && IsBeside(cell.lines[i], *below))
+        (cell.lines[i - 1].goesOn ? goesOn : ends) = true;
+  return ends || !goesOn;
+}
+
+/// Where all rules between columns end and begin anew, amid the texts.
+std::vector<int32_t> RuledRow::JointsOf(const zqObjectCache& columnRules) const {
+  constexpr int32_t kTouching = 4;  // units
+  std::vector<zqSegm> pieces;
+  for (zqCSO* rule : columnRules.Near(m_extent)) pieces.push_back(VisibleRectOf(*rule).YProj());
+  std::vector<int32_t> joints;
+  for (const zqSegm& piece : pieces) {
+    const int32_t y = piece.start;
+    const auto isAt = [y](int32_t end) { return std::abs(end - y) <= kTouching; };
+    const auto runsPast = [y](const zqSegm& other) {
+      return other.start < y - kTouching && y + kTouching < other.end;
+    };
+    if (std::ranges::count_if(pieces, isAt, &zqSegm::start) > 1 &&
+        std::ranges::count_if(pieces, isAt, &zqSegm::end) > 1 && std::ranges::none_of(pieces, runsPast) &&
+        std::ranges::none_of(joints, isAt) && PartsTexts(y))
+      joints.push_back(y);
+  }
+  std::ranges::sort(joints);
+  return joints;
+}
+
+std::vector<zqRect> RuledRow::RulesAtJoints(const zqObjectCache& columnRules) const {
+  const std::vector<int32_t> joints = JointsOf(columnRules);
+  CellOfRow rows;
+  zqRect row = m_extent;
+  const auto endRow = [&](int32_t bottom) {
+    row.bottom = bottom;
+    rows.lines.emplace_back().rect = row;
+    row.top = bottom;
+  };
+  std::ranges::for_each(joints, endRow);
+  endRow(m_extent.bottom);
+
+  // What has no name of its own belongs to the row above, and so does what follows a text that stands alone.
+  const auto holdsRows = [&](const CellOfRow& cell) { return !cell.lines.empty() && !Spans(cell, rows); };
+  const auto names = std::ranges::find_if(m_cells, holdsRows);
+  if (names == m_cells.end() || std::none_of(std::next(names), m_cells.end(), holdsRows)) return {};
+  const std::vector<zqRect> parts = PartsOfRule(rows);
+  std::vector<zqRect> rules;
+  for (size_t i = 0; i < joints.size(); ++i) {
+    const auto isNamed = [&](const LineInCell& name) { return IsBeside(name, rows.lines[i + 1]); };
+    if (std::ranges::any_of(names->lines, isNamed))
+      for (const zqRect& part : parts) rules.emplace_back(joints[i], joints[i] + 1, part.left, part.right);
   }
   return rules;
 }
@@ -339,6 +417,15 @@ bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int3
   const std::vector<LineInCell> lines = LinesOf(texts, cell);
   return lines.size() > 1 && std::ranges::all_of(lines, &LineInCell::value) &&
          IsBrokenValue(lines, int64_t{cell.Width()} - 2 * int64_t{margin});
+}
+
+std::vector<zqRect> RulesBetweenDrawnRows(zqCSO& page, const zqTblPrototype& grid) {
+  const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
+  const zqObjectCache columnRules(ObjectsUnder(page, zqTypeVerticalLine, zqTypePage | zqTypeTable));
+  std::vector<zqRect> rules;
+  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
+    std::ranges::copy(RuledRow(texts, grid, row).RulesAtJoints(columnRules), std::back_inserter(rules));
+  return rules;
 }
 
 int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid) {

@@ -7,6 +7,10 @@
 class zqCSO;
 class zqTblPrototype;
 
+/// The rules that a grid lacks between rows that were drawn one by one, each with its own piece of the rules
+/// between the columns.
+std::vector<zqRect> RulesBetweenDrawnRows(zqCSO& page, const zqTblPrototype& grid);
+
 /// Rules the rows of values that stand in one ruled row, as in a table whose rules part only its groups, and
 /// counts the beams. A value does not wrap: below another one, and with text beside both, it begins a row.
 /// Cells whose text belongs to all these rows, or runs through them, span them.

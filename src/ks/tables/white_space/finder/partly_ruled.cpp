@@ -433,6 +433,8 @@ void CheckExistingTables(zqWSTPage& page) {
       DoHangingHorzBeams(parted);  // as that above a total, in a table that goes on beside itself
       RuleRowsOfValues(page.cso, columned);
     }
+    if (zqTblPrototype finished(place); BeDoneRawTable(finished))
+      for (const zqRect& rule : RulesBetweenDrawnRows(page.cso, finished)) page.rules.Add(rule);
   }
 }
 
