@@ -96,4 +96,21 @@ TEST(NoteRefs, AreNoFractions) {
   EXPECT_EQ(RaisedMarks(page.Get<zqTextRun>("numerator"), line, isNumber).size(), 0);
 }
 
+// A sentence with an equation may refer to notes, too.
+TEST(NoteRefs, AreNoExponents) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  TextLine @line
+    TextRun "It follows for reasons of symmetry" y1000..1080 x600..1500 size=12
+    TextRun "8" y980..1020 x1500..1530 size=6 @behind_a_word
+    TextRun " that y = x" y1000..1080 x1530..1900 size=12
+    TextRun "2" y980..1020 x1900..1930 size=6 @exponent
+    TextRun " holds (n = 46)." y1000..1080 x1930..2300 size=12
+    TextRun "9" y980..1020 x2300..2330 size=6 @behind_a_stop
+)");
+  bool isNumber = false;
+  for (const auto& [name, marks] : {std::pair("behind_a_word", 1), {"exponent", 0}, {"behind_a_stop", 1}})
+    EXPECT_EQ(RaisedMarks(page.Get<zqTextRun>(name), page.Get<zqTextLine>("line"), isNumber).size(), marks)
+        << name;
+}
+
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -44,13 +45,28 @@ bool IsRaised(zqTextRun& run, zqTextLine& line) {
   });
 }
 
-/// Whether a raised number is the upper one of a fraction, as in "1/4 cup": another follows the slash.
+/// Whether a raised number is the upper one of a fraction: it stands over a bar, or as in "1/4 cup" another
+/// follows the slash.
 bool IsNumerator(const zqTextRun& run) {
+  const auto* const bar = static_cast<const zqTextRun*>(run.NextSiblingOfType(zqTypeTextRun));
+  if (bar != nullptr && bar->m_formula.IsValid() && View(bar->m_unicode).starts_with(kFractionBar))
+    return true;
   std::wstring behind;
   for (const zqCSO* next = run.NextSiblingOfType(zqTypeTextRun); next != nullptr && behind.size() < 2;
        next = next->NextSiblingOfType(zqTypeTextRun))
     behind += View(static_cast<const zqTextRun*>(next)->m_unicode);
   return behind.size() > 1 && IsOneOf(behind[0], L"/\u2044") && IsPlainDigit(behind[1]);
+}
+
+/// Whether a raised number in a line with an equation is an exponent: it stands behind no word and no stop.
+bool IsExponent(const zqTextRun& run, const zqTextLine& line) {
+  constexpr size_t kShortestWord = 4;  // "sin" and "max" are signs
+  const zqCSO* const before = run.PrevSiblingOfType(zqTypeTextRun);
+  const zqTmpStr<wchar_t> text = before != nullptr ? Trimmed(WideTextOf(*before)) : zqTmpStr<wchar_t>();
+  const std::wstring_view all = View(text),
+                          end = all.substr(std::max(all.size(), kShortestWord) - kShortestWord);
+  return IsEquation(WideTextOf(line)) && !all.ends_with(L'.') &&
+         (end.size() < kShortestWord || !std::ranges::all_of(end, IsLetter));
 }
 
 bool IsFootNoteDef(const std::vector<zqLink*>& defs, const zqRect& rect) {
@@ -82,7 +98,7 @@ zqRect GetTheWord(zqTextLine& line, const zqTextRun& run, const Text& mark, bool
 }  // namespace
 
 Words RaisedMarks(zqTextRun& run, zqTextLine& line, bool& numeric) {
-  if (!IsRaised(run, line) || IsNumerator(run)) return {};
+  if (!IsRaised(run, line) || IsNumerator(run) || IsExponent(run, line)) return {};
   Text text = NarrowTextOf(run);
   if (run.m_appendSpace) text.StripTrailingSpaces();
   return CheckWordRight(text, numeric) ? SplitWords(text, numeric) : Words();
@@ -115,7 +131,6 @@ void zqfindNoteRefKS::CheckFootNotes(zqTextLine& line, const std::vector<zqLink*
     bool numeric = false;
     const Words marks = RaisedMarks(run, line, numeric);
     if (marks.empty()) continue;
-    if (IsEquation(WideTextOf(line))) return;
 
     const zqLinkType type = numeric && defs.empty() ? zqLinkEndnoteRef : zqLinkFootnoteRef;
     bool firstMark = true;
