@@ -555,6 +555,19 @@ TEST_F(OrderRegionsTest, StepsAreReadInTheOrderOfTheirNumbers) {
   EXPECT_EQ(Order(), "Contents  1. Oak 3. Elm 2. Ash 4. Yew ");
 }
 
+TEST_F(OrderRegionsTest, TheStepThatWasReadLastTakesItsTextWithIt) {
+  Start(R"(Page
+  Region "Section 1" y1500..1580 x520..1070 @s1
+  Region "Section 3" y1500..1580 x2560..3110 @s3
+  Region "boats" y1720..2900 x580..2350 @boats
+  Region "locks" y1720..2900 x2620..4390 @locks
+  Region "Section 2" y3100..3180 x520..1070 @s2
+  Region "piers" y3320..3900 x580..2350 @piers
+  Region "printed in May" y6950..7000 x2230..2730 @foot)");
+  for (const char* name : {"s1", "s3", "boats", "locks", "s2", "piers", "foot"}) Region(name);
+  EXPECT_EQ(Order(), "Section 1 boats Section 2 piers Section 3 locks printed in May");
+}
+
 TEST_F(OrderRegionsTest, DaysDownAColumnStayAsTheyStand) {
   Start(R"(Page
   Region "Feasts " y300..400 x600..4500 @title

@@ -137,13 +137,14 @@ std::vector<Piece> CutBeforeSteps(zqCSO& block, const std::vector<Step>& steps, 
   return pieces;
 }
 
-/// Gives what stands between steps, such as their pictures, to the one that it is nearest to, the nearest
-/// first.
-void GiveToSteps(std::span<Piece> pieces) {
+/// Gives what stands at steps, such as their pictures, to the one that it is nearest to, the nearest first.
+/// What is not nearer than the limit stays without. Tells how far the farthest stood.
+int64_t GiveToSteps(std::span<Piece> pieces, int64_t limit) {
+  int64_t farthest = 0;
   for (;;) {
     Piece* nearest = nullptr;
     int32_t number = 0;
-    int64_t least = std::numeric_limits<int64_t>::max();
+    int64_t least = limit;
     for (Piece& piece : pieces) {
       if (piece.number != 0) continue;
       for (const Piece& step : pieces) {
@@ -153,8 +154,9 @@ void GiveToSteps(std::span<Piece> pieces) {
         number = step.number;
       }
     }
-    if (nearest == nullptr) return;
+    if (nearest == nullptr) return farthest;
     nearest->number = number;
+    farthest = std::max(farthest, least);
   }
 }
 
@@ -178,8 +180,11 @@ bool ReadStepsInTurn(Objects& order, const zqOrderFrame& frame) {
   }
   const auto isStep = [](const Piece& piece) { return piece.number != 0; };
   const auto first = std::ranges::find_if(pieces, isStep);
-  const auto last = std::find_if(pieces.rbegin(), pieces.rend(), isStep).base();
-  GiveToSteps({first, last});
+  auto last = std::find_if(pieces.rbegin(), pieces.rend(), isStep).base();
+  // The step that was read last may have its text behind it, as near as the others have theirs.
+  const int64_t farthest = GiveToSteps({first, last}, std::numeric_limits<int64_t>::max());
+  GiveToSteps({first, pieces.end()}, 2 * farthest);
+  last = std::find_if_not(last, pieces.end(), isStep);
   std::stable_sort(first, last, [](const Piece& a, const Piece& b) { return a.number < b.number; });
   order.clear();
   for (const Piece& piece : pieces) order.push_back(piece.block);
