@@ -275,12 +275,27 @@ def main():
         body = [lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in range(1, 13)]
         for what, contents, between in (
                 ("a running head", [lines(700, 10, *first), lines(740, 10, "4 CONTENTS") + lines(700, 10, *later)], r"TOCI\[4CONTENTS\]"),
-                ("the text below", [lines(700, 10, *first) + chapter], r"P\[1Locksofthetown\]P\[\w+bridge\.\]P\[Ithastheseparts:\]P\[")):
+                ("the text below", [lines(700, 10, *first) + chapter], r"H1\[1Locksofthetown\]P\[\w+bridge\.\]P\[Ithastheseparts:\]P\[")):
             page = made(*contents[:-1], contents[-1] + lines(500, 10, index, x=100), *body)
             expect(f"contents hold nothing but entries: {what}", len(re.findall(between, page.tags)), 1)
         page = made(lines(700, 10, *first) + lines(600, 16, "1 Locks of the town") + lines(570, 10, *TEXT[:2], "bridge.", "1. Mind the gate",
                                                                                            "2. Ring the bell"), *body)
         expect("numbered text below the contents", re.findall(r"(\w+)\[(?=1Locksofthetown|Lbl.1\..LBody.Mind|1\.Mind)", page.tags), ["H1", "LI"])
+
+        def entries(y, *texts, size=10):
+            return "".join(lines(y - 18 * n, size, text) + lines(y - 18 * n, size, page, x=530)
+                           for n, (text, page) in enumerate(texts)).replace("/F", "/B")
+
+        short = [(f"{n} {name} of the town", page) for n, (name, page) in enumerate(zip(("Boats", "Piers", "Locks", "Bridges", "Keys", "Halls"), (1, 2, 2, 3, 4, 6)), 1)]
+        page = made(lines(740, 18, "The Harbour") + lines(640, 14, "Contents").replace("/F", "/B") + entries(610, *short) +
+                    lines(470, 14, "1 Boats of the town").replace("/F", "/B") + lines(440, 10, *TEXT[:2], "bridge to the council. There are many who say that I"), *body)
+        expect("a sentence below the contents that ends as numbers do", (page.tags.count("TOCI["), page.tags.count("H2[1Boatsofthetown]P[The")), (6, 1))
+        page = made(lines(740, 18, "The Harbour") + lines(700, 12, *TEXT * 6) + lines(260, 14, "Contents").replace("/F", "/B") + lines(240, 12, "I").replace("/F", "/B") +
+                    entries(240, ("", 1), size=12) + lines(240, 12, "The boats and their masters", x=90).replace("/F", "/B") + entries(220, *short), *body)
+        expect("the last lines of a page are entries, not notes", (page.tags.count("TOCI["), page.tags.count("Note[")), (7, 0))
+        page = made(lines(740, 14, "Contents").replace("/F", "/B") + entries(710, *short) + lines(570, 14, "Plans").replace("/F", "/B") +
+                    lines(540, 10, *(f"{name} of the harbour {'.' * 40} {n}" for n, name in enumerate(("Map", "Chart", "View"), 1))), *body)
+        expect("a list whose pages count from the first again", (page.tags.count("TOCI["), page.tags.count("H1[Plans]TOC[")), (9, 1))
         page = made(lines(700, 10, *first), *body, links="<</Type/Annot/Subtype/Link/Rect[70 661 350 685]/Dest[9 0 R/Fit]>>")
         expect("a link around two entries", re.findall(r"TOCI\[Link\[Object\[\]P\[Lbl\[(.)\]", page.tags), ["3"])
 

@@ -49,15 +49,26 @@ void MeasureRows(const zqTocPage& page, zqColumnInfo& info) {
   info.lineStep = Quartile(steps, 1);
 }
 
+/// Whether the rows outside of the known contents end in page numbers, too, as often as those of contents do.
+bool AreAlsoBeyond(const zqTocPage& page, const std::vector<zqRect>& blocks) {
+  constexpr std::ptrdiff_t kRowsPerNumber = 3;
+  const auto isBeyond = [&blocks](const auto& row) {
+    return std::ranges::none_of(blocks, [&](const zqRect& block) { return RectsOverlap(block, row.rect); });
+  };
+  return kRowsPerNumber * std::ranges::count_if(page.links, isBeyond) >=
+         std::ranges::count_if(page.lineMatrix, isBeyond);
+}
+
 }  // namespace
 
 bool zqFindTOCKS::SearchPage(zqCSO& cso) {
-  const std::vector<zqRect> blocks = KnownContents();
+  std::vector<zqRect> blocks = KnownContents();
   const bool sideBySide = std::ranges::any_of(blocks, [&](const zqRect& block) {
     return std::ranges::any_of(blocks, [&](const zqRect& other) {
       return &other != &block && segm::Overlap(other.YProj(), block.YProj());
     });
   });
+  if (!sideBySide) std::ranges::sort(blocks, {}, &zqRect::top);
   if (blocks.empty() || sideBySide) return ReadContents(cso, blocks);
   // When all of the page is contents, a block may be only a part of them.
   if (!ReadContents(cso, {})) return false;
@@ -76,6 +87,8 @@ bool zqFindTOCKS::ReadContents(zqCSO& cso, const std::vector<zqRect>& blocks) {
   bool refused = true;
   if (!CheckUpFields(page, refused)) return false;
   if (refused || m_links.empty() || !IsTOC(page, !blocks.empty() || IsExpected()))
+    return SetError(zqStatusNothingToDo);
+  if (const auto known = KnownContents(); blocks.empty() && !known.empty() && !AreAlsoBeyond(page, known))
     return SetError(zqStatusNothingToDo);
 
   if (!AddLinkData(zqKeeperDoc, kTocLinkDataKeeper, m_links) ||

@@ -252,6 +252,12 @@ bool IsFirstSectionPg(const Text& text) {
 bool IsWordOfPage(const zqParagraph& paragraph) {
   return Trimmed(SingleLine(paragraph)).IsEqualTo("page", false);
 }
+/// Whether the contents end above a paragraph, and others may begin below it.
+bool IsOutside(const zqTocPage& page, const zqParagraph& paragraph) {
+  return !page.columns.empty() && std::ranges::none_of(page.columns, [&](const zqRect& column) {
+    return RectsOverlap(column, paragraph.m_visRect);
+  });
+}
 bool IsItem(const zqParagraph* paragraph) { return paragraph->Type() == zqTextTocItem; }
 
 /// Makes an item that is all title.
@@ -276,7 +282,7 @@ void ChangeSectionPgToTOCI(zqTocPage& page) {
   for (size_t i = 1; i + 1 < afterItems; ++i) {
     zqParagraph& current = *all[i];
     const zqTextType type = current.Type();
-    if (type != zqTextBody && type != zqTextRunningFoot) continue;
+    if ((type != zqTextBody && type != zqTextRunningFoot) || IsOutside(page, current)) continue;
     inParts |= type == zqTextBody && IsItem(all[i + 1]) && IsFirstSectionPg(SingleLine(current));
     if (inParts || (IsItem(all[i - 1]) && IsItem(all[i + 1]) && !IsWordOfPage(current)))
       converted += ConvertToItem(page, current);

@@ -1,9 +1,11 @@
 #include "ks/links/contents/page_verdict.h"
 
+#include <algorithm>
 #include <span>
 #include <string>
 #include <unordered_map>
 
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/links/contents/entry_ids.h"
 #include "ks/links/link_util.h"
@@ -100,13 +102,22 @@ struct Steps {
 Steps CountSteps(const zqTocPage& page) {
   const auto reach = [](const zqLink& link) { return 10 * int64_t{link.rect.Height()}; };
   const auto toRight = [&](const zqLink& link) { return int64_t{page.pageRect.right} - link.rect.right; };
+  const auto areaOf = [&](const zqLink& link) {
+    return std::ranges::find_if(page.columns,
+                                [&](const zqRect& area) { return RectsOverlap(area, link.rect); });
+  };
+  // Two lists stand below each other, and each counts for itself.
+  const auto beginsList = [&](const zqLink& link, const zqLink& next) {
+    const auto own = areaOf(link), other = areaOf(next);
+    return own != page.columns.end() && other != page.columns.end() && own->bottom < other->top;
+  };
   Steps steps;
   for (size_t i = 0; i + 1 < page.links.size(); ++i) {
     const zqLink &link = page.links[i], &next = page.links[i + 1];
     if (link.label.length() > kLongestNumber) continue;
     const bool lastPair = i + 2 == page.links.size();  // it may end in the page's own number
     const int from = static_cast<int>(link.label), to = static_cast<int>(next.label);
-    if (from > to) {
+    if (from > to && !beginsList(link, next)) {
       steps.drops +=
           toRight(next) < reach(next) && to > 0 && !lastPair && !IsDashYearNumber(link.label, page.links);
     } else if (i > 0 && !lastPair && Util::IsExcludedNumber(link.label) && toRight(link) > reach(link) &&

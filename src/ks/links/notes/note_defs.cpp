@@ -142,9 +142,10 @@ float SizeOfTextAbove(zqCSO& page, int32_t y) {
   return most == lengths.end() ? kUnknown : most->first;
 }
 
-/// The numbers of its lines are no notes.
-bool IsProgram(const zqCSO& paragraph) {
-  return static_cast<const zqParagraph&>(paragraph).Type() == zqTextAsItStands;
+/// Whether the numbers that lines begin with are those of a program, or of an entry of the contents.
+bool IsNumberedOtherwise(const zqCSO& paragraph) {
+  const zqTextType type = static_cast<const zqParagraph&>(paragraph).Type();
+  return type == zqTextAsItStands || type == zqTextTocItem;
 }
 
 bool SetFootnoteNdx(const zqTextLine& line, int32_t number) {
@@ -205,7 +206,7 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
     if (IsBelowNoteRule(*paragraph, rules)) notes = paragraph->GetMy(zqTypeRegion);
     const bool belowRule = notes != nullptr && paragraph->GetMy(zqTypeRegion) == notes;
     const bool isLow = paragraph->m_visRect.bottom >= lowestThird;
-    if ((!belowRule && !isLow) || IsProgram(*paragraph)) continue;
+    if ((!belowRule && !isLow) || IsNumberedOtherwise(*paragraph)) continue;
     const std::vector<zqTextLine*> lines = zqLinesOf(*paragraph);
     if (lines.size() > kMostLines) continue;
     for (zqTextLine* line : lines) {
@@ -241,7 +242,8 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
 
 void zqfindNoteDefKS::CheckEndNotes(zqCSO& page) {
   for (const zqTextLine* line : ParagraphLines(page)) {
-    if (const zqCSO* paragraph = line->GetMy(zqTypeParagraph); paragraph != nullptr && IsProgram(*paragraph))
+    if (const zqCSO* paragraph = line->GetMy(zqTypeParagraph);
+        paragraph != nullptr && IsNumberedOtherwise(*paragraph))
       continue;
     Text mark = GetTheFirstWord(TextOf(*line, m_farEastPage));
     if (IsEndNoteSymbol(mark, false) && StripBrackets(mark))

@@ -1,15 +1,30 @@
 #include "ks/structure/headings/paragraph_index.h"
 
 #include <algorithm>
+#include <string>
 
 #include "foundation/contents_titles.h"
 #include "foundation/list.h"
 #include "ks/common/geometry.h"
 #include "ks/common/payloads.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/title_looks.h"
 #include "model/link_records.h"
 #include "model/paragraph.h"
+
+namespace {
+
+/// The page that an entry of the contents ends in; 0 where it has none, or one that does not simply count.
+int32_t PageOf(const zqPGData* entry) {
+  if (entry == nullptr || entry->m_type != zqTextTocItem) return 0;
+  const zqTmpStr<char> text = Trimmed(entry->m_text);
+  const std::string_view words = View(text);
+  const std::string_view last = words.substr(words.find_last_of(" .\t") + 1);
+  return ConsistsOf(last, "0123456789") ? static_cast<int32_t>(zqTmpStr<char>(std::string(last).c_str())) : 0;
+}
+
+}  // namespace
 
 zqParagraphIndex::zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages)
     : m_records(records), m_pages(static_cast<size_t>(std::max(numPages, 0))), m_paragraphs(records.Num()) {
@@ -47,9 +62,16 @@ bool zqParagraphIndex::IsInContents(uint32_t slot) const {
                                  (slot <= page.lastEntry || IsItOnTocIndexPage(record->m_page + 1)));
 }
 
+bool zqParagraphIndex::NamesNextList(uint32_t slot) const {
+  const zqPGData* const record = CurrPGData(slot);
+  const int32_t next = record != nullptr ? PageOf(NextPGData(slot)) : 0;
+  return next > 0 && record->m_type == zqTextBody && next < PageOf(PrevPGData(slot));
+}
+
 bool zqParagraphIndex::NamesContents(uint32_t slot) const {
   const zqPGData* const record = CurrPGData(slot);
   const Page page = record != nullptr ? PageAt(record->m_page) : Page{};
+  if (NamesNextList(slot)) return true;
   return page.tocOrIndex && (page.firstEntry != 0 ? slot < page.firstEntry : slot == page.first) &&
          IsTitleOfContents(View(record->m_unicode.Get()));
 }

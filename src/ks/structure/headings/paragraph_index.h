@@ -35,7 +35,10 @@ class zqParagraphIndex {
   /// Whether a paragraph stands among entries. Contents that come from the page before, or go on on the next,
   /// have that end of the page to themselves; so has an index, of which no entry is known.
   bool IsInContents(uint32_t slot) const;
-  /// Whether a line stands over the contents or the index of its page, and names them.
+  /// Whether a line amid the contents stands over a list of its own, as that of figures: its pages count from
+  /// the first again.
+  bool NamesNextList(uint32_t slot) const;
+  /// Whether a line stands over such a list, or over the contents or the index of its page, and names them.
   bool NamesContents(uint32_t slot) const;
   int32_t LastTocPage() const { return m_lastTocPage; }  ///< -1 none
 

@@ -151,11 +151,12 @@ bool WrapLooseEntries(std::span<zqCSO* const> kids) {
   return toc != nullptr && std::all_of(first + 1, end, [toc](zqCSO* kid) { return toc->Append(kid); });
 }
 
-/// Text of several lines is no part of the contents: the document begins with it on the same page.
+/// Text of several lines is no part of the contents: the document begins with it on the same page. Nor is the
+/// title of another list.
 bool WrapLooseEntriesBetweenText(const zqDocSurvey& doc, const Kids& kids) {
   const auto isText = [&doc](const zqCSO* kid) {
     const zqPGData* const record = IsParagraph(kid, zqTextBody) ? doc.index.RecordOf(*kid) : nullptr;
-    return record != nullptr && record->m_lineCount > 1;
+    return record != nullptr && (record->m_lineCount > 1 || doc.index.NamesNextList(doc.index.SlotOf(*kid)));
   };
   for (auto at = kids.begin(); at != kids.end();) {
     const auto text = std::find_if(at, kids.end(), isText);

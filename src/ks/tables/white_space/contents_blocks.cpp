@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/contents_titles.h"
+#include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/contents_page.h"
@@ -27,12 +28,14 @@ struct NumberedText {
 /// None for a row that has other numbers, as that of a table.
 std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
   std::vector<NumberedText> entries;
-  bool hasWords = true;
+  bool hasWords = true, isCount = false;  // an "I" or "A", which words follow
   for (const zqWSTText* text : InReadingOrder(row)) {
     const bool isNumber = KindOf(text->text, false) == zqTextKind::kValue;
     const std::string_view sign = TrimStart(text->text, zqCharSpace);
     const bool isLeader = sign.starts_with("...") || sign.starts_with(". . .");
-    if (entries.empty() || !entries.back().page.empty() || (hasWords && !isNumber && !isLeader)) {
+    const bool begins =
+        entries.empty() || !entries.back().page.empty() || (hasWords && !isCount && !isNumber && !isLeader);
+    if (begins) {
       entries.emplace_back();
       hasWords = false;
     }
@@ -45,6 +48,8 @@ std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
       entries.back().page = std::move(page);
     }
     hasWords |= !isNumber;
+    // Parts and appendices count without a full stop.
+    isCount = begins && !CountOfLabel(std::string(Trimmed(text->text)) + '.').empty();
   }
   return hasWords ? entries : std::vector<NumberedText>();
 }
@@ -116,20 +121,20 @@ bool AreContents(std::vector<Column>& columns) {
   return !pages.empty() && pages.front() < pages.back() && std::ranges::is_sorted(pages);
 }
 
-/// Contents in one column look like a table of two; leaders or their title tell them. A page of nothing else
-/// is known as a whole.
+/// Contents in one column look like a table of two; leaders or their title tell them, or that their page has
+/// hardly anything else, and nothing beside them.
 bool IsToldFromTable(const zqWSTPage& page, const Column& column, std::span<const zqWSTLine> rows,
                      size_t first) {
   const zqPageLayoutInfo* const layout = GetPLInfo(page);
-  if (layout && (layout->tocPage || layout->indexPage)) return false;
-  if (2 * column.led > column.pages.size()) return true;
+  const bool isWide = layout && 2 * column.place.Width() > layout->layoutRect.Width();
+  if ((isWide && layout->tocPage) || 2 * column.led > column.pages.size()) return true;
   const zqCSO* const above = LineAbove(page, rows, first);
   return above && IsTitleOfContents(View(WideTextOf(*above)));
 }
 
-/// Cuts the columns of contents out of these regions, with what stands above and below them in each. False
-/// when there are none.
-bool CutOut(zqWSTPage& page, std::span<zqCSO* const> regions) {
+/// Cuts the columns of contents out of these regions, with what stands above and below them in each. Tells
+/// the regions of the columns.
+std::vector<zqCSO*> CutOut(zqWSTPage& page, std::span<zqCSO* const> regions) {
   std::vector<zqTextLine*> lines;
   for (zqCSO* region : regions) {
     const std::vector<zqTextLine*> own = UprightLines(*region);
@@ -142,7 +147,7 @@ bool CutOut(zqWSTPage& page, std::span<zqCSO* const> regions) {
     columns = ColumnsFrom(rows, first, end = first);
     if (AreContents(columns) && (columns.size() > 1 || IsToldFromTable(page, columns[0], rows, first))) break;
   }
-  if (first == rows.size()) return false;
+  if (first == rows.size()) return {};
 
   zqRect band;
   for (size_t row = first; row < end; ++row) band.Enclose(rows[row].bounds);
@@ -163,18 +168,28 @@ bool CutOut(zqWSTPage& page, std::span<zqCSO* const> regions) {
   for (const Column& column : columns) parts.push_back(column.place);
   parts.insert(parts.end(), below.begin(), below.end());
   const std::vector<zqCSO*> heirs = CutUp(page, cut, parts);
-  for (size_t i = 0; i < columns.size() && !heirs.empty(); ++i) SetTocRegionInfo(page, *heirs[before + i]);
-  return !heirs.empty();
+  if (heirs.empty()) return {};
+  const std::span contents = std::span(heirs).subspan(before, columns.size());
+  for (zqCSO* region : contents) SetTocRegionInfo(page, *region);
+  return {contents.begin(), contents.end()};
 }
 
 }  // namespace
 
 void SeparateContents(zqWSTPage& page) {
-  bool found = false;
-  const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
-  for (zqCSO* region : regions) found |= CutOut(page, std::span(&region, 1));
+  std::vector<zqCSO*> found;
+  // Below contents others may begin, as a list of figures, whose pages count from the first again.
+  for (bool more = true; more;) {
+    more = false;
+    for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
+      if (std::ranges::find(found, region) != found.end()) continue;
+      const std::vector<zqCSO*> contents = CutOut(page, std::span(&region, 1));
+      found.insert(found.end(), contents.begin(), contents.end());
+      more |= !contents.empty();
+    }
+  }
   // Wide gaps before the numbers may have parted them from their entries.
-  if (!found) CutOut(page, regions);
+  if (found.empty()) CutOut(page, page.objects.Blocks(zqTypeRegion));
 }
 
 }  // namespace wst
