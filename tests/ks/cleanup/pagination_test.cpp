@@ -518,6 +518,28 @@ TEST(Pagination, WhatStandsBesideTheNumberOfAPageRunsThoughItIsHeard) {
   }
 }
 
+TEST(Pagination, ANumberAtTheSideOfALineIsThatOfThePageOrText) {
+  const struct {
+    std::vector<std::vector<std::string>> feet;  ///< by pages
+    bool silent;
+  } cases[] = {{{{"Total", "1240"}, {"Total", "974"}, {"Total", "1011"}}, false},
+               {{{"Total", "11"}, {"Members", "12"}, {"Total", "13"}}, true}};
+  for (const auto& [feet, silent] : cases) {
+    Document document(3);
+    std::vector<const zqPGData*> records;
+    for (int32_t page = 0; page < 3; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+      records.push_back(&AddSpread(document, page, feet[static_cast<size_t>(page)], 6200));
+    }
+    document.Add(0, "Total costs of the harbours", kBody, {3000, 3080, 600, 1800});
+    document.Add(1, "Members of the crews", kBody, {3000, 3080, 600, 1800});
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* record : records)
+      EXPECT_EQ(zqIsPageLocation(record->m_artifactLocation), silent) << record->m_text;
+  }
+}
+
 TEST(Pagination, TheSourceOfAChartIsHeardWithEach) {
   const struct {
     const char* foot;

@@ -194,10 +194,11 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
     const bool repeats = IsAlone(single) ? m_pages.size() <= 2 && RepeatsTitle(text)
                                          : isSection || (TimesWithin(text) < 2 && names.Hold(*text.record));
     const bool runsFartherOff = use.running > 0 && AreClose(use.place, text.place);
-    if (repeats || runsFartherOff) continue;
+    const bool isText = !isSection && HasSum(single);
+    if ((repeats && !isText) || runsFartherOff) continue;
     single.text->side = kNoSide;
     // Of two that say the same the second would be silent, but it may name the author of another recipe.
-    single.text->record->m_runs = running.contains(single.text) && heard.insert(text.words).second;
+    single.text->record->m_runs = !isText && running.contains(single.text) && heard.insert(text.words).second;
   }
 }
 
@@ -233,6 +234,24 @@ std::set<const zqRunningTexts::Text*> zqRunningTexts::FindRunningPieces(
       found.insert(single.text);
   }
   return found;
+}
+
+/// Whether a number stands apart at its side that is not the page's, as a sum does below a bill. "3-2" is a
+/// page of a chapter.
+bool zqRunningTexts::HasSum(const Single& single) const {
+  const auto isSum = [&](const zqKeptText& piece) {
+    zqPGData own;
+    own.m_unicode = piece;
+    const zqRunningWords words(own);
+    const zqTmpStr<wchar_t> text = Trimmed(piece.Get());
+    return words.letters.empty() && !words.numbers.empty() &&
+           View(text).find_first_of(L"-/\u2013") == std::wstring_view::npos &&
+           std::ranges::none_of(words.numbers, [&](int64_t number) {
+             const int64_t ahead = number - static_cast<int64_t>(single.page);
+             return ahead == 1 || AreNumbered(single.page, ahead);
+           });
+  };
+  return std::ranges::any_of(single.text->record->m_pieces, isSum);
 }
 
 /// Whether it has the number that its page is known by, and nothing else there does.

@@ -101,6 +101,7 @@ class zqRunningTexts {
   void FindSideBars();
   void FindSingles();
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
+  bool HasSum(const Single& single) const;
   std::set<const Text*> FindRunningPieces(const std::vector<Single>& singles) const;
   void KeepFirstNames();
   void KeepFeetOnce();
