@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -101,6 +102,27 @@ int32_t WordGap(const std::vector<int32_t>& gaps, bool hangul) {
   return max;
 }
 
+/// The same for a line whose letters touch: half of what its words mostly stand apart. In a tight line that
+/// is less than a space, and more only between sentences. A few gaps tell nothing, nor do many among few
+/// letters, and scripts without words or with signs above, below and within each other.
+int32_t TightWordGap(const std::vector<Piece>& pieces, const std::vector<int32_t>& gaps) {
+  constexpr std::ptrdiff_t kFewestWords = 4, kLettersOfWord = 4;
+  constexpr uint32_t kOtherGaps = zqGlyphsFarEast | zqGlyphIndic | zqGlyphRightToLeft;
+  const std::ptrdiff_t apart =
+      std::count_if(gaps.begin() + 1, gaps.end(), [](int32_t gap) { return gap > 0; });
+  std::vector<int32_t> words;  // the gaps with a space
+  size_t at = 0;
+  for (size_t i = 0; i + 1 < pieces.size() && (at += pieces[i].gaps) < gaps.size(); ++i) {
+    if (pieces[i].marked->m_appendSpace) words.push_back(gaps[at]);
+  }
+  if (std::ssize(words) < kFewestWords || kLettersOfWord * apart > std::ssize(gaps) ||
+      std::ranges::any_of(pieces, [](const Piece& piece) { return piece.run->HasGlyphType(kOtherGaps); }))
+    return INT32_MAX;
+  const auto middle = words.begin() + std::ssize(words) / 2;
+  std::ranges::nth_element(words, middle);
+  return *middle / 2 + *middle % 2;
+}
+
 /// Whether the page has drawn a blank behind the piece that parts words. Between single letters it only sets
 /// them apart.
 bool EndsWord(const std::vector<Piece>& pieces, size_t at) {
@@ -116,7 +138,7 @@ void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps, b
                  const std::unordered_set<const zqTextRun*>& wholeNumbers) {
   const bool hangul = std::any_of(pieces.begin(), pieces.end(),
                                   [](const Piece& p) { return p.run->HasGlyphType(zqGlyphHangul); });
-  const int32_t limit = WordGap(gaps, hangul);
+  const int32_t limit = std::min(WordGap(gaps, hangul), TightWordGap(pieces, gaps));
   std::vector<zqTextRun*> changed;  // compressed runs whose parts have lost a space
   size_t at = 0;
   std::string begin;  // of the line
