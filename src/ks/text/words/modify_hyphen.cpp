@@ -54,6 +54,13 @@ bool IsVerbWithSubject(std::wstring_view compound) {
   return compound.ends_with(L"ez-vous") || compound.ends_with(L"ons-nous");
 }
 
+/// Whether a line ends within the name of an option, such as "--with-locale".
+bool EndsInOption(std::string_view line) {
+  const std::string_view word = line.substr(line.find_last_of(' ') + 1);
+  const auto begin = std::ranges::find_if(word, IsWordChar);
+  return std::string_view(word.begin(), begin).ends_with("--");
+}
+
 }  // namespace
 
 zqModifyHyphen::zqModifyHyphen(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -86,8 +93,8 @@ bool zqModifyHyphen::IsSoft(const zqCSO& line, const zqCSO* next) const {
   const std::string_view text = View(whole).substr(0, static_cast<size_t>(whole.length() - 1));
   const auto begin = std::find_if_not(text.rbegin(), text.rend(), IsWordChar).base();
   const std::string first(begin, text.end());
-  // A dash, or a range of numbers.
-  if (first.empty() || IsAsciiDigit(first.back())) return false;
+  // A dash, a range of numbers, or a name like "3d-". No syllable has a digit.
+  if (first.empty() || std::ranges::any_of(first, IsAsciiDigit) || EndsInOption(text)) return false;
   if (next == nullptr) return true;
 
   const zqTmpStr<wchar_t> before = WideTextOf(line), behind = Trimmed(WideTextOf(*next));
@@ -99,6 +106,8 @@ bool zqModifyHyphen::IsSoft(const zqCSO& line, const zqCSO* next) const {
   const std::string_view rest = View(following);
   const std::string second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
   if (!second.empty() && IsAsciiDigit(second.front())) return false;
+  // "DNA-/binding" is no word that goes on.
+  if (std::ranges::all_of(first, IsCapital) && !second.empty() && !IsCapital(second.front())) return false;
   const csoLanguage language = zqLanguageOf(*next);
   if (zqIsKnownWord(first + second, language)) return true;
   if (!second.empty() && (IsCapital(second.front()) || IsAnd(second))) return false;
