@@ -566,6 +566,19 @@ TEST_F(OrderRegionsTest, TheStepThatWasReadLastTakesItsTextWithIt) {
   Region "printed in May" y6950..7000 x2230..2730 @foot)");
   for (const char* name : {"s1", "s3", "boats", "locks", "s2", "piers", "foot"}) Region(name);
   EXPECT_EQ(Order(), "Section 1 boats Section 2 piers Section 3 locks printed in May");
+  TearDown();
+
+  // What stands below them all belongs to none.
+  Start(R"(Page
+  Region "Section 1" y1500..1580 x520..1070 @s1
+  Region "Section 3" y1500..1580 x2560..3110 @s3
+  Region "boats" y1720..2900 x580..2350 @boats
+  Region "locks" y1720..3890 x2620..4390 @locks
+  Region "Section 2" y3100..3180 x520..1070 @s2
+  Region "piers" y3320..3900 x580..2350 @piers
+  Region "and all together" y4100..5000 x520..4390 @all)");
+  for (const char* name : {"s1", "s3", "boats", "locks", "s2", "piers", "all"}) Region(name);
+  EXPECT_EQ(Order(), "Section 1 boats Section 2 piers Section 3 locks and all together");
 }
 
 TEST_F(OrderRegionsTest, DaysDownAColumnStayAsTheyStand) {

@@ -181,10 +181,22 @@ bool ReadStepsInTurn(Objects& order, const zqOrderFrame& frame) {
   const auto isStep = [](const Piece& piece) { return piece.number != 0; };
   const auto first = std::ranges::find_if(pieces, isStep);
   auto last = std::find_if(pieces.rbegin(), pieces.rend(), isStep).base();
-  // The step that was read last may have its text behind it, as near as the others have theirs.
   const int64_t farthest = GiveToSteps({first, last}, std::numeric_limits<int64_t>::max());
-  GiveToSteps({first, pieces.end()}, 2 * farthest);
-  last = std::find_if_not(last, pieces.end(), isStep);
+  // The step that was read last may have its text behind it, as near as the others have theirs. What stands
+  // below several columns of steps belongs to none.
+  const auto areInColumn = [&](const Piece& a, const Piece& b) {
+    return segm::Overlap(frame.Inline(a.block->m_visRect), frame.Inline(b.block->m_visRect));
+  };
+  const auto isBelowColumns = [&](const Piece& piece) {
+    return std::any_of(first, last, [&](const Piece& one) {
+      return areInColumn(one, piece) && std::any_of(first, last, [&](const Piece& other) {
+               return areInColumn(other, piece) && !areInColumn(other, one);
+             });
+    });
+  };
+  const auto end = std::find_if(last, pieces.end(), isBelowColumns);
+  GiveToSteps({first, end}, 2 * farthest);
+  last = std::find_if_not(last, end, isStep);
   std::stable_sort(first, last, [](const Piece& a, const Piece& b) { return a.number < b.number; });
   order.clear();
   for (const Piece& piece : pieces) order.push_back(piece.block);
