@@ -523,7 +523,9 @@ TEST(Pagination, ANumberAtTheSideOfALineIsThatOfThePageOrText) {
     std::vector<std::vector<std::string>> feet;  ///< by pages
     bool silent;
   } cases[] = {{{{"Total", "1240"}, {"Total", "974"}, {"Total", "1011"}}, false},
-               {{{"Total", "11"}, {"Members", "12"}, {"Total", "13"}}, true}};
+               {{{"Total", "11"}, {"Members", "12"}, {"Total", "13"}}, true},
+               {{{"Total", "2021"}, {"Members", "2021"}, {"Boats", "2021"}}, true},
+               {{{"Total", "3.8"}, {"Members", "3.9"}, {"Total", "3.10"}}, true}};
   for (const auto& [feet, silent] : cases) {
     Document document(3);
     std::vector<const zqPGData*> records;
@@ -534,10 +536,24 @@ TEST(Pagination, ANumberAtTheSideOfALineIsThatOfThePageOrText) {
     }
     document.Add(0, "Total costs of the harbours", kBody, {3000, 3080, 600, 1800});
     document.Add(1, "Members of the crews", kBody, {3000, 3080, 600, 1800});
+    document.Add(2, "Boats of the harbours", kBody, {3000, 3080, 600, 1800});
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* record : records)
       EXPECT_EQ(zqIsPageLocation(record->m_artifactLocation), silent) << record->m_text;
   }
+}
+
+// What stands alone on its page is both its head and its foot.
+TEST(Pagination, APageMayHaveOneLine) {
+  Document document(6);
+  std::vector<const zqPGData*> tickets;
+  for (const int32_t top : {600, 600, 600, 600, 600, 4000}) {
+    const auto page = static_cast<int32_t>(tickets.size());
+    const std::string name(6, static_cast<char>('a' + page));
+    tickets.push_back(&AddSpread(document, page, {"Boat " + name, "To the " + name}, top));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* ticket : tickets) EXPECT_FALSE(zqIsPageLocation(ticket->m_artifactLocation));
 }
 
 TEST(Pagination, TheSourceOfAChartIsHeardWithEach) {

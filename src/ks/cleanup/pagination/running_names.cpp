@@ -21,6 +21,22 @@
 #include "ks/common/line_count.h"
 #include "ks/common/texts.h"
 
+namespace {
+
+/// The words of a text, for each piece of a line that wide blanks part.
+std::vector<zqRunningWords> PiecesOf(const zqPGData& record) {
+  std::vector<zqRunningWords> pieces;
+  zqPGData own;
+  for (const zqKeptText& piece : record.m_pieces) {
+    own.m_unicode = piece;
+    pieces.emplace_back(own);
+  }
+  if (pieces.empty()) pieces.emplace_back(record);
+  return pieces;
+}
+
+}  // namespace
+
 /// A head that changes with the chapter or entry, and the number of a page whose neighbours have none.
 void zqRunningTexts::FindSingles() {
   FindCounts();
@@ -206,21 +222,12 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
 /// edge of others. They run, whatever else they say.
 std::set<const zqRunningTexts::Text*> zqRunningTexts::FindRunningPieces(
     const std::vector<Single>& singles) const {
-  const auto piecesOf = [](const Text& text) {
-    std::vector<zqRunningWords> pieces;
-    zqPGData own;
-    for (const zqKeptText& piece : text.record->m_pieces) {
-      own.m_unicode = piece;
-      pieces.emplace_back(own);
-    }
-    if (pieces.empty()) pieces.emplace_back(*text.record);
-    return pieces;
-  };
   std::map<std::pair<Side, std::wstring>, std::set<size_t>> pagesOf;
   for (size_t number = 0; number < m_pages.size(); ++number) {
     for (const Text& text : m_pages[number].texts) {
       if (text.side == kNoSide) continue;
-      for (const zqRunningWords& piece : piecesOf(text)) pagesOf[{text.side, piece.letters}].insert(number);
+      for (const zqRunningWords& piece : PiecesOf(*text.record))
+        pagesOf[{text.side, piece.letters}].insert(number);
     }
   }
   std::set<const Text*> found;
@@ -228,30 +235,41 @@ std::set<const zqRunningTexts::Text*> zqRunningTexts::FindRunningPieces(
     const bool hasNumber = HasNumberOfPage(*single.text, single.page);
     const auto runs = [&](const zqRunningWords& piece) {
       return piece.letters.empty() ? hasNumber && piece.numbers.size() == 1
-                                   : pagesOf.at({single.side, piece.letters}).size() > 1;
+                                   : pagesOf[{single.side, piece.letters}].size() > 1;
     };
-    if (!single.text->record->m_pieces.empty() && std::ranges::any_of(piecesOf(*single.text), runs))
+    if (!single.text->record->m_pieces.empty() && std::ranges::any_of(PiecesOf(*single.text->record), runs))
       found.insert(single.text);
   }
   return found;
 }
 
-/// Whether a number stands apart at its side that is not the page's, as a sum does below a bill. "3-2" is a
-/// page of a chapter.
+/// Whether a number stands apart at its side that is not the page's, as a sum does below a bill. On the pages
+/// around, the year of a report is the same, and "3.2" counts on where chapters have pages of their own.
 bool zqRunningTexts::HasSum(const Single& single) const {
-  const auto isSum = [&](const zqKeptText& piece) {
-    zqPGData own;
-    own.m_unicode = piece;
-    const zqRunningWords words(own);
-    const zqTmpStr<wchar_t> text = Trimmed(piece.Get());
-    return words.letters.empty() && !words.numbers.empty() &&
-           View(text).find_first_of(L"-/\u2013") == std::wstring_view::npos &&
-           std::ranges::none_of(words.numbers, [&](int64_t number) {
-             const int64_t ahead = number - static_cast<int64_t>(single.page);
-             return ahead == 1 || AreNumbered(single.page, ahead);
-           });
+  const auto runs = [&](const std::vector<int64_t>& numbers) {
+    for (size_t page = single.page - std::min(single.page, kReach);
+         page < m_pages.size() && page <= single.page + kReach; ++page) {
+      const int64_t distance = static_cast<int64_t>(page) - static_cast<int64_t>(single.page);
+      const auto agrees = [&](const zqRunningWords& piece) {
+        bool countsOn = false;
+        return piece.letters.empty() && zqNumbersAgree(numbers, piece.numbers, distance, countsOn);
+      };
+      const auto isLikeIt = [&](const Text& other) {
+        return !IsWithin(m_pages[page], other) && std::ranges::any_of(PiecesOf(*other.record), agrees);
+      };
+      if (page != single.page && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return true;
+    }
+    return false;
   };
-  return std::ranges::any_of(single.text->record->m_pieces, isSum);
+  const auto isOfPage = [&](int64_t number) {
+    const int64_t ahead = number - static_cast<int64_t>(single.page);
+    return ahead == 1 || AreNumbered(single.page, ahead);
+  };
+  const auto isSum = [&](const zqRunningWords& piece) {
+    return piece.letters.empty() && !piece.numbers.empty() && std::ranges::none_of(piece.numbers, isOfPage) &&
+           !runs(piece.numbers);
+  };
+  return !single.text->record->m_pieces.empty() && std::ranges::any_of(PiecesOf(*single.text->record), isSum);
 }
 
 /// Whether it has the number that its page is known by, and nothing else there does.
