@@ -481,43 +481,22 @@ bool MayBeHeading(const zqPGData& record, bool farEast) {
          record.m_type != zqTextAsItStands && (farEast || record.m_orientation == zqOrientUpright);
 }
 
-/// The slots from the title of the contents to the last entry, or from the first where that title looks like
-/// others: chapters may have contents of their own. A table of contents that comes from the page before, or
-/// goes on on the next, has that end of the page to itself; so has an index, of which no entry is known.
-/// Entries without a page number look like the others, and stand below the title, too.
-struct ContentsSlots {
-  ContentsSlots(const zqDocSurvey& doc, int32_t number) {
-    const zqParagraphIndex& index = doc.index;
-    const zqParagraphIndex::Page page = index.PageAt(number);
-    if (!page.tocOrIndex) return;
-    if (page.lastEntry != 0) {
-      uint32_t title = page.first;
-      for (uint32_t slot = page.first; slot < page.firstEntry; ++slot)
-        if (index.CurrPGData(slot) != nullptr) title = slot;
-      first = FindFirst(doc, page.first, title, page.firstEntry);
-      last = page.lastEntry;
-    }
-    if (last == 0 || index.IsItOnTocIndexPage(number - 1)) first = page.first;
-    if (last == 0 || index.IsItOnTocIndexPage(number + 1)) last = page.last;
+/// The slot from which on a page belongs to its contents: that of their title, or what comes behind it where
+/// it looks like others, as chapters may have contents of their own. Entries without a page number look like
+/// the others, and stand below the title, too.
+uint32_t FindBeginOfContents(const zqDocSurvey& doc, const zqParagraphIndex::Page& page) {
+  uint32_t begin = page.firstEntry;
+  if (!page.tocOrIndex || begin == 0) return begin;
+  const auto look = zqTitleLooks::LookOf(*doc.index.CurrPGData(begin));
+  for (uint32_t slot = page.firstEntry - 1; slot >= page.first; --slot) {
+    const zqPGData* const record = doc.index.CurrPGData(slot);
+    if (record == nullptr) continue;
+    if (!doc.looks.AreTitles(*record)) return begin == page.firstEntry ? slot : begin;
+    if (zqTitleLooks::LookOf(*record) != look) return begin;
+    if (slot > page.first) begin = slot;
   }
-  bool Contain(uint32_t slot) const { return slot >= first && slot <= last; }
-
-  uint32_t first = 1, last = 0;  // none
-
- private:
-  static uint32_t FindFirst(const zqDocSurvey& doc, uint32_t top, uint32_t title, uint32_t entry) {
-    const auto look = zqTitleLooks::LookOf(*doc.index.CurrPGData(entry));
-    uint32_t first = entry;
-    for (uint32_t slot = title; slot >= top; --slot) {
-      const zqPGData* const record = doc.index.CurrPGData(slot);
-      if (record == nullptr) continue;
-      if (!doc.looks.AreTitles(*record)) return first == entry ? title : first;
-      if (zqTitleLooks::LookOf(*record) != look) return first;
-      if (slot > top) first = slot;
-    }
-    return first;
-  }
-};
+  return begin;
+}
 
 /// "A boat for everyone" has no number, and "J. Miller" is a name; "A Tables" has one where "B Figures"
 /// follows.
@@ -560,12 +539,15 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   for (int32_t number = 0; number < std::ssize(doc.index.Pages()); ++number) {
     const zqParagraphIndex::Page page = doc.index.PageAt(number);
     // The title of the document may stand above its contents, and its first section below.
-    const ContentsSlots contents(doc, number);
+    const uint32_t contents = FindBeginOfContents(doc, page);
+    const auto isInContents = [&](uint32_t slot) {
+      return (slot >= contents && slot < page.firstEntry) || doc.index.IsInContents(slot);
+    };
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       if (!doc.GoOn()) return;
       const zqPGData* const record = doc.index.CurrPGData(slot);
       if (record == nullptr || !MayBeHeading(*record, doc.farEast) ||
-          (contents.Contain(slot) && !doc.index.NamesContents(slot)))
+          (isInContents(slot) && !doc.index.NamesContents(slot)))
         continue;
       candidates.minLeft = std::min(candidates.minLeft, record->AsRead().left);
       candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);
