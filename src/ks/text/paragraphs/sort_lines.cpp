@@ -251,9 +251,10 @@ std::vector<zqTextRun*> BehindGaps(zqTextLine& line, int32_t heights = 1) {
   return hasWord ? behind : std::vector<zqTextRun*>();
 }
 
-/// One sentence, or texts in a row, with a blank line below is a paragraph, also where all lines stand so far
-/// apart. The first of a text with room for remarks fills its line, and the next one goes on below.
-bool IsParagraph(zqTextLine& line, zqTextLine& next, const zqTextLine* afterNext, int32_t textEnd) {
+/// Whether a line is a paragraph by itself: one sentence, or texts in a row, with a blank line below, also
+/// where all lines stand so far apart. The first of a text with room for remarks fills its line, and the next
+/// one goes on below.
+bool IsWholeParagraph(zqTextLine& line, zqTextLine& next, const zqTextLine* afterNext, int32_t textEnd) {
   constexpr int32_t kDouble = 6;       // thirds of the font size
   constexpr int32_t kNoWordSpace = 3;  // heights of the line, also in a justified one
   return SpacingClass(line, next) >= kDouble &&
@@ -450,10 +451,12 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                            (previous == nullptr || EndsSentence(*previous) ||
                             StandsBehind(*previous, *line) || EndsEarly(*previous, *line, textEnd));
     zqTextLine* const listItem = item != nullptr && !farEast && !BeginsCaption(*item) ? item : nullptr;
+    // By its look, which a sentence that goes on outweighs.
     const auto isApart = [&] {
       return !GoesWith(*previous, *line, next, listItem, textEnd) ||
              AreOfTwoRanks(*previous, *line, item != nullptr, textEnd) ||
-             (item == nullptr && lists.back().size() == 1 && IsParagraph(*previous, *line, next, textEnd)) ||
+             (item == nullptr && lists.back().size() == 1 &&
+              IsWholeParagraph(*previous, *line, next, textEnd)) ||
              (item != nullptr && (IsTextAfterItem(*item, *previous, *line, textEnd) ||
                                   (BeginsCaption(*item) && StandsFarOut(*item, *line)))) ||
              line->Orientation(false) != previous->Orientation(false) ||
