@@ -50,6 +50,18 @@ class Reading {
       const bool word = std::ranges::count_if(View(WideTextOf(*run)), IsLetter) >= 2;
       m_texts.push_back({run, run->GetMy(zqTypeTableCell), run->Edges(), word});
     }
+    // A number tells as much as the words beside it, as the one before the place for the answer of a row.
+    std::unordered_map<const zqCSO*, std::vector<zqSegm>> words;
+    for (const Text& text : m_texts)
+      if (text.word) words[text.run->GetMy(zqTypeParagraph)].push_back(text.run->m_visRect.YProj());
+    const auto counts = [](wchar_t c) { return IsLetter(c) || (c > L'0' && c <= L'9'); };
+    for (Text& text : m_texts) {
+      const zqCSO* const paragraph = text.run->GetMy(zqTypeParagraph);
+      const zqSegm row = text.run->m_visRect.YProj();
+      const auto isBeside = [&row](const zqSegm& word) { return segm::Overlap(word, row); };
+      text.word |= paragraph != nullptr && std::ranges::any_of(View(WideTextOf(*text.run)), counts) &&
+                   std::ranges::any_of(words[paragraph], isBeside);
+    }
   }
 
   /// Any text serves in the field's cell. Elsewhere it must have a word, and stand in the field's row, or
@@ -84,7 +96,7 @@ class Reading {
     zqTextRun* run;
     const zqCSO* cell;
     zqEdges edges;
-    bool word;
+    bool word;  ///< or what stands beside one
   };
 
   int32_t RankOf(const zqCSO& at, bool follows) const {
@@ -155,14 +167,16 @@ void ChoosePlaces(std::vector<Field>& fields) {
 
 // --- The tree
 
-/// Deletes what held nothing but the field that has left it, such as the figure of its box.
-void DeleteEmptied(zqCSO* left) {
+/// Deletes what held nothing but the field that has left it, such as the figure of its box. A text that the
+/// field was only near has its own bounds again.
+void TidyAfter(zqCSO* left) {
   while (left != nullptr && left->IsOfType(zqAnyContainer) && !left->IsOfType(zqAnyRoot | zqTypeTableCell) &&
          left->NumKids(true) == 0) {
     zqCSO* const up = left->Parent();
     if (!zqCSO::Delete(left, true)) return;
     left = up;
   }
+  if (left != nullptr && left->IsOfType(zqTypeParagraph)) left->CalculateBounds(false, zqDefaultShift);
 }
 
 bool Hang(const Place& place, zqCSO& element) {
@@ -186,7 +200,7 @@ void HangAll(zqCSO& page, const std::vector<Field>& fields) {
           : place != nullptr ? Hang(*place, *field.element)
                              : page.Prepend(field.element)))
       continue;  // it stays where it was
-    DeleteEmptied(left);
+    TidyAfter(left);
     if (!inLine) continue;
     previous = field.element;
     if (place != nullptr) rank = place->rank;
