@@ -25,7 +25,7 @@ void Move(zqListElement* element, zqList& from, zqList& to) {
 
 /// A figure that meets a table lies in it, or else grows round it. But pictures that only reach into it, such
 /// as a logo above a form, stand beside it.
-int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
+int16_t NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
   constexpr int32_t kMost = 50;  // percent
   const zqRect bounds = table.complex.BoundRect();
   for (zqGraphicElem& figure : Principals(page)) {
@@ -41,10 +41,13 @@ int16_t NestTableAndFigures(const zqRegionPage& page, zqRegCandidate& table) {
     if (IsPicture(&figure) && std::ranges::all_of(figure.components, IsPicture) &&
         !outline.BoundRect().Contains(bounds, kMost))
       continue;
+    if (table.formConf != 0 && !IsPicture(&figure) && table.cso->HasKidsOfType(zqTypeAnnot)) {
+      if (LinesOf(page, figure).empty()) figure.grType = zqGrArtifact;  // the frame of a form
+      continue;
+    }
     table.hierParentType = zqTypeFigure;
     table.hierParentFig = &figure;
-    const int16_t status = outline += bounds;
-    if (status != zqStatusOK) return status;
+    if (const int16_t status = outline += bounds; status != zqStatusOK) return status;
     figure.rect = outline.BoundRect();
   }
   return zqStatusOK;
@@ -89,9 +92,8 @@ int32_t MoveLayersToFinalList(zqRegionPage& page, zqList* list) {
 
 int32_t CountValidRegions(const zqList* list, bool withHeaderFooter) {
   int32_t count = 0;
-  for (const zqRegCandidate& candidate : zqEnabledCandidates(list)) {
+  for (const zqRegCandidate& candidate : zqEnabledCandidates(list))
     count += withHeaderFooter || candidate.headerFooter == 0;
-  }
   return count;
 }
 
@@ -135,8 +137,7 @@ void ClearHierarchy(zqRegionPage& page) {
 int16_t FindHierParents(zqRegionPage& page) {
   for (zqRegCandidate& table : zqEnabledCandidates(page.tableList.get())) {
     if (table.hierParentType != 0) continue;
-    const int16_t status = NestTableAndFigures(page, table);
-    if (status != zqStatusOK) return status;
+    if (const int16_t status = NestTableAndFigures(page, table); status != zqStatusOK) return status;
     if (table.hierParentType == 0) FindRegionAroundTable(page, table);
   }
 
