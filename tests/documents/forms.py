@@ -248,10 +248,15 @@ def authors_order(folder):
     table = grid([72, 172, 282, 392], [610, 640, 670, 700]) + "".join(
         text(76 + 110 * (i % 3), 680 - 30 * (i // 3), word) for i, word in enumerate(["Season", "Sail", "Motor", "Spring", "", "", "Summer"]) if word)
     cells = [(x, y) for x in (177, 287) for y in (643, 613)]
+    # The rows of a tax form, which its program wrote column by column: numbers, words, numbers, and the rules.
+    levels = range(700, 580, -20)
+    tax = "".join(text(x, y, word, 9) for column, x in ((["7a", "8a", "b", "9a", "10a", "11a"], 60), (["Wages", "Interest", "Dividends", "Fares", "Rents", "Total"], 90),
+                                                        (["7a", "8a", "8b", "9a", "10a", "11a"], 360)) for word, y in zip(column, levels)) + grid([350, 380, 500], [y - 5 for y in levels])
     cases = {
         "in_order": (rows, beside, "One 1 Two 2 Three 3 Four 4 Five 5"),
         "one_too_early": (rows, [beside[i] for i in (0, 3, 1, 2, 4)], "One 1 2 Two 3 Three 4 Four Five 5"),
         "up_the_page": (rows, beside[::-1], "One 5 Two 4 Three 3 Four 2 Five 1"),
+        "rows_of_a_tax_form": (tax, [(385, y - 3) for y in levels], "7a Wages 7a 1 8a Interest 8a 2 b Dividends 8b 3 9a Fares 9a 4 10a Rents 10a 5 11a Total 11a 6"),
         "down_the_columns_of_a_table": (table, cells, "Season Sail Motor Spring 1 3 Summer 2 4"),
     }
     for name, (content, places, wanted) in cases.items():
@@ -266,6 +271,22 @@ def authors_order(folder):
                 heard.append(result.objects[f"obj:{line_.split()[1]} 0 R"]["value"]["/T"][2:])
         expect(name, " ".join(heard), wanted)
         expect(f"{name}: the tab key", result.names(), [word for word in heard if word.isdigit()])
+
+
+def frame_round_a_form(folder):
+    """A curve round the boxes to fill in makes no picture of them, and the field under a title takes it no rank."""
+    def rounded(left, low, right, high, r):
+        return (f"2 w {left + r} {low} m {right - r} {low} l {right} {low} {right} {low} {right} {low + r} c {right} {high - r} l {right} {high} {right} {high} {right - r} {high} c "
+                f"{left + r} {high} l {left} {high} {left} {high} {left} {high - r} c {left} {low + r} l {left} {low} {left} {low} {left + r} {low} c S\n")
+
+    levels, names = [700, 676, 652, 628], [["First name", "Last name"], ["Street", "Town"], ["Born on", "Born in"]]
+    boxes = [(x, y) for y in levels[1:] for x in (70, 270)]
+    content = rounded(60, 624, 480, 704, 8) + grid([70, 270, 470], levels) + "".join(text(x + 2, y + 17, name, 6) for (x, y), name in zip(boxes, sum(names, [])))
+    widgets = [f"<</Type/Annot/Subtype/Widget/FT/Tx/T({i})/Rect[{x + 2} {y + 2} {x + 190} {y + 15}]>>" for i, (x, y) in enumerate(boxes, 1)]
+    numbers = " ".join(f"{6 + i} 0 R" for i in range(len(boxes)))
+    result = Result(folder, "frame", document(content, f"/Annots[{numbers}]", f"/AcroForm<</Fields[{numbers}]>>", widgets), "tag")
+    tags = output("pdfinfo", "-struct-text", result.path).decode().split()
+    expect("a form in a frame", (tags.count("Table"), tags.count("Figure"), tags.count("Form")), (1, 0, 6))
 
 
 def tagged(folder):
@@ -327,7 +348,7 @@ def names_in_groups(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_groups, order, authors_order, tagged, partly_tagged, tags_stay, names_in_groups):
+    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, tagged, partly_tagged, tags_stay, names_in_groups):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

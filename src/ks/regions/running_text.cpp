@@ -17,6 +17,7 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "ks/text/lines/form_rows.h"
 #include "model/cso.h"
 
 namespace {
@@ -40,7 +41,7 @@ struct Block {
   int32_t typeSize = 0;
   int64_t length = 0;     ///< of all rows
   int32_t continued = 0;  ///< rows in which a sentence goes on
-  bool capital = false;   ///< begins with a dropped one, as no label does
+  bool capital = false;   ///< begins with a dropped one, as no label does, or has a row of a form
   std::wstring text;
 
   bool HasRows(int32_t count) const {
@@ -162,10 +163,8 @@ std::vector<Row> FindRows(const zqRegionPage& page, const Capitals& capitals) {
     row.lines.push_back(line.index);
   }
   std::vector<Row> result;
-  for (auto& [group, row] : rows) {
-    // Not the dots that lead to a page number.
+  for (auto& [group, row] : rows)  // but not the dots that lead to a page number
     if (row.Length() > row.typeSize) result.push_back(std::move(row));
-  }
   return result;
 }
 
@@ -245,6 +244,7 @@ void MarkRunningText(zqRegionPage& page) {
   Capitals capitals;
   std::set<int32_t> begun;
   for (const zqTxtLn& line : page.lines) {
+    if (zqIsFormRow(*line.cso)) begun.insert(line.index);
     const zqTxtLn* const first = LineOfCapital(page, line);
     if (first == nullptr) continue;
     capitals.emplace(line.index, first->index);
@@ -293,9 +293,8 @@ void MarkRunningText(zqRegionPage& page) {
     for (int32_t line : rows[i].lines)
       page.lines[static_cast<size_t>(line)].runningRow = static_cast<int32_t>(i);
   }
-  for (const auto& [capital, line] : capitals) {
+  for (const auto& [capital, line] : capitals)
     page.lines[static_cast<size_t>(capital)].runningRow = page.lines[static_cast<size_t>(line)].runningRow;
-  }
 }
 
 int32_t CountRunningRows(const zqRegionPage& page, const zqRect& rect) {

@@ -10,6 +10,7 @@
 #include "ks/links/contents/entry_ids.h"
 #include "ks/links/link_util.h"
 #include "ks/links/words.h"
+#include "ks/text/lines/form_rows.h"
 #include "model/text_line.h"
 
 namespace links {
@@ -171,6 +172,10 @@ bool CheckTOCFormat(zqTocPage& page) {
 bool IsTOC(const zqTocPage& page, bool known) {
   constexpr int32_t kManyLinks = 20, kFewLinks = 10, kLeastLinks = 3;
   const int32_t links = static_cast<int32_t>(page.links.size()), rows = page.LineCount();
+  const auto isFormRow = [](const zqOneTxLine& row) {
+    return row.textLine != nullptr && zqIsFormRow(*row.textLine);
+  };
+  if (2 * std::ranges::count_if(page.lineMatrix, isFormRow) > links) return false;
   // "Act 67" and "Civil Law 1956" stand on a cover, and a title may end in a year.
   if (links < kLeastLinks && !page.dotLeaders && std::ranges::any_of(page.links, IsYear)) return false;
   const int32_t rowsPerLink = page.farEastPage ? 4 : 3;

@@ -17,6 +17,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/counted_headings.h"
 #include "ks/structure/outline_entries.h"
+#include "ks/text/lines/form_rows.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -69,6 +70,7 @@ class Judge {
 
   bool IsHeading() const;
   bool IsNoTitle() const;  ///< by what it says
+  bool IsFormRow() const;  ///< with its field
   bool IsHeadingCJK() const;
   bool IsItalicTitle() const;
   /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
@@ -383,9 +385,16 @@ bool Judge::IsTooWeak(const Style& style) const {
   return italicLead || smallPrint || italicAside;
 }
 
+bool Judge::IsFormRow() const {
+  zqParagraph* const paragraph = m_doc.index.ParagraphOf(m_slot);
+  return zqIsFormRow(View(m_record.m_text)) && paragraph != nullptr &&
+         std::ranges::any_of(zqKids(*paragraph, zqTypeContainer),
+                             [](zqCSO* kid) { return zqIsTagged(*kid, "Form"); });
+}
+
 bool Judge::IsNoTitle() const {
   const zqTmpStr<char>& text = m_record.m_text;
-  return GetFirstWord(text).empty() || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
+  return GetFirstWord(text).empty() || HasLeader(text) || IsFormRow() || IsAllDigDotSpace(View(text)) ||
          IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsRemark() ||
          IsNamedValue() || IsCommand(m_record) ||
          (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get()))));

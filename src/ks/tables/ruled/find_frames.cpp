@@ -154,9 +154,7 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
                      !(m_start.tagging && HoldsTextColumns(m_page, *grid));
   if (sound && m_start.tagging && confidence < zqTableThreshold && InterruptsText(m_page, grid->innerRect))
     confidence = static_cast<uint16_t>(confidence / 2 + kAmidText);
-  if (confidence >= zqTableThreshold &&
-      (IsSquaredPaper(*grid, params, m_page) || HoldsNotices(*grid, m_page)))
-    confidence = zqTableThreshold - 1;
+  if (confidence >= zqTableThreshold && IsNoTable(*grid, params, m_page)) confidence = zqTableThreshold - 1;
 
   if (!sound || confidence < zqTableThreshold) {
     if (!m_start.tagging) return zqStatusOK;
@@ -202,8 +200,8 @@ bool PageSearch::IsTableAllTheSame(const zqTblPrototype& grid, const zqTblStruct
   };
   const bool noSide = params.OpenTop() && params.OpenBottom() && params.OpenLeft() && params.OpenRight();
   return (grid.GetNumbOfRows() > 1 || IsFilledRow(params)) && grid.formConfidence <= kMayBeForm && !noSide &&
-         !IsSquaredPaper(grid, params, m_page) && !HoldsNotices(grid, m_page) &&
-         std::ranges::none_of(TablePrototypesIn(&high), overlaps) && !LiesInChart(grid);
+         !IsNoTable(grid, params, m_page) && std::ranges::none_of(TablePrototypesIn(&high), overlaps) &&
+         !LiesInChart(grid);
 }
 
 /// Whether a table of the page has the same columns, so that a grid of a row or two is one as well.
@@ -241,7 +239,7 @@ int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
     const int32_t compatibility = Compatibility(grid);
     if (compatibility < 50) continue;
     const zqTblStructParams params = CalcTblStructParams(Text(), grid);
-    if (IsSquaredPaper(grid, params, m_page) || HoldsNotices(grid, m_page)) continue;
+    if (IsNoTable(grid, params, m_page)) continue;
     grid.confidence = RaisedBy(compatibility, CalcTblConfidence(Text(), grid, params));
     if (const int16_t status = MakeTable(grid, nullptr); status != zqStatusOK) return status;
     low.Detach(element);

@@ -11,6 +11,7 @@
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
+#include "ks/text/lines/form_rows.h"
 #include "model/text_line.h"
 
 namespace {
@@ -289,6 +290,9 @@ bool InterruptsText(zqCSO& page, const zqRect& rect) {
   return inside > kSomeLines && beside == 0 && anyAbove && aboveOrBelow > kRunningText;
 }
 
+namespace {
+
+/// A vast number of cells, next to none of them with text, or text written across them.
 bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   constexpr int32_t kVast = 10'000;  // cells
   const int32_t cells = grid.GetNumbOfCells();
@@ -306,6 +310,8 @@ bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params,
   return 2 * written > lines;
 }
 
+/// Boxes with paragraphs that stand apart, one below the other, are framed articles, and no table of one
+/// column; nor are the boxes below an article that runs over several columns.
 bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page) {
   constexpr int32_t kParagraph = 4;  // lines
   const zqRect& inner = grid.innerRect;
@@ -328,4 +334,17 @@ bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page) {
            return inner.YProj().Contains(rule, 100) &&
                   (isGap(rule.start, rule.end) || (before != nullptr && isGap(before->end, rule.start)));
          });
+}
+
+/// The rules part the places for the answers, and the rows are written across them.
+bool HoldsFormRows(const zqTblPrototype& grid, zqCSO& page) {
+  return std::ranges::any_of(LooseTexts(&page), [&](zqCSO* text) {
+    return RectsOverlap(VisibleRectOf(*text), grid.innerRect) && zqIsFormRow(*text);
+  });
+}
+
+}  // namespace
+
+bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
+  return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || HoldsFormRows(grid, page);
 }

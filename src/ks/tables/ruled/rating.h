@@ -24,12 +24,8 @@ bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid);
 /// Whether the rectangle holds some lines of text and interrupts running text over its whole width. With
 /// nothing above it, it may be the title of a form.
 bool InterruptsText(zqCSO& page, const zqRect& rect);
-/// Whether it is squared paper: a vast number of cells, next to none of them with text, or text written
-/// across them.
-bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page);
-/// Boxes with paragraphs that stand apart, one below the other, are framed articles, and no table of one
-/// column; nor are the boxes below an article that runs over several columns.
-bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page);
+/// Whether the rules are there for something else: squared paper, framed articles, or the answers on a form.
+bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page);
 
 /// By check boxes, fill-in lines among the page's beams, and size.
 uint16_t CalculateFormConfidence(const zqTblPrototype& grid, const zqTblStructParams& params,

@@ -9,6 +9,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
@@ -191,7 +192,8 @@ zqTextlineFinderKS::zqTextlineFinderKS(uint32_t onMask, uint32_t exceptMask)
 }
 
 bool zqTextlineFinderKS::Process(zqCSO* page) {
-  return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page);
+  return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page) &&
+         (RecognitionMode() != zqModeTag || zqJoinFormRows(*page));
 }
 
 bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {

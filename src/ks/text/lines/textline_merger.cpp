@@ -11,6 +11,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/margin_words.h"
 #include "model/artifact.h"
 #include "model/obj_iter.h"
@@ -115,7 +116,10 @@ bool zqTextlineMergerKS::Process(zqCSO* region) {
   if (!isPage && document && !SetStampsAside(*region)) return false;
   Groups groups;
   zqObjBag_It<zqCSO> lines(*region, zqTypeTextLine, zqTypeArtifact);
-  while (zqCSO* line = lines++) groups.emplace_back(*static_cast<zqTextLine*>(line));
+  while (zqCSO* object = lines++) {
+    auto& line = *static_cast<zqTextLine*>(object);
+    groups.emplace_back(line).isWhole = document && zqIsFormRow(line);
+  }
   if (!isPage && document) {
     const std::vector<zqTextLine*> notes = MarginWordsAmidSentences(zqLinesOf(*region, zqTypeArtifact));
     for (zqTextLineGroup& group : groups)
@@ -383,7 +387,7 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
     return kNever;
   }
 
-  if (a.isInMargin != b.isInMargin || !a.CanCombine(b)) return kNever;
+  if (a.isWhole || b.isWhole || a.isInMargin != b.isInMargin || !a.CanCombine(b)) return kNever;
 
   const int64_t gap = int64_t{start2} - end1;
   int64_t cost = static_cast<int64_t>(std::abs(a.baseline - b.baseline) + 0.5f);

@@ -15,6 +15,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/links/find_addresses.h"
 #include "ks/links/words.h"
+#include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
@@ -464,7 +465,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
              (line->ColorDiffersFrom(previous) &&
               !IsAddressInText(*previous, *line, item != nullptr, textEnd));
     };
-    if (previous == nullptr || isItem || isCaption || BeginsNote(*line) || IsLabelInBrackets(*previous) ||
+    if (previous == nullptr || isItem || isCaption || BeginsNote(*line) || zqIsFormRow(*line) ||
+        zqIsFormRow(*lists.back().front(), *previous) || IsLabelInBrackets(*previous) ||
         BeginsWithLabelInBrackets(*previous, *line) || EndsEquation(*previous, line) ||
         (item == nullptr &&
          (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)))) ||
