@@ -1,6 +1,7 @@
 #include "ks/cleanup/finish/field_order.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <unordered_map>
 #include <utility>
@@ -40,6 +41,20 @@ struct Field {
 
 constexpr int32_t kMostWorth = 1000;
 
+/// The last piece of the words that a piece stands in: a change of font may part even a single one.
+zqTextRun& LastOfWords(zqTextRun& run, const zqEdges& edges) {
+  zqTextRun* last = &run;
+  for (zqCSO* next = run.Next(); next != nullptr && next->IsOfType(zqTypeTextRun); next = next->Next()) {
+    const int64_t gap = int64_t{edges.Start(next->m_visRect)} - edges.End(last->m_visRect);
+    const int32_t middle = edges.Middle(next->m_visRect);
+    if (std::abs(gap) > EmOf(run) / 2 || middle < edges.Before(run.m_visRect) ||
+        middle > edges.After(run.m_visRect))
+      break;
+    last = static_cast<zqTextRun*>(next);
+  }
+  return *last;
+}
+
 /// What a listener is told of the page, and in which order.
 class Reading {
  public:
@@ -78,7 +93,10 @@ class Reading {
       const zqFieldText text = RelationToField(edges, run->m_visRect, field.widget->m_visRect, button);
       if (text.apart && !inside) continue;
       alone &= !inside;
-      zqCSO* const at = PlaceBeside(*run, text.follows);
+      const zqRect& place = field.widget->m_visRect;
+      const bool isBelow =
+          text.follows && place.IsValid() && edges.After(run->m_visRect) <= edges.Middle(place);
+      zqCSO* const at = PlaceBeside(isBelow ? LastOfWords(*run, edges) : *run, text.follows);
       const auto worth = static_cast<int32_t>(kMostWorth * kHalfAsGood / (kHalfAsGood + text.distance));
       places.push_back({at, text.follows, RankOf(*at, text.follows), worth});
     }
