@@ -47,7 +47,8 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   std::vector<std::wstring> m_firstRow, m_lastRow;
   bool m_firstRowStandsOut = false;
   size_t m_lookOfHeads = 0;
-  bool m_isNamed = false;  ///< each row has text in its first column
+  bool m_isNamed = false;      ///< each row has text in its first column
+  bool m_hasRowNames = false;  ///< there are words in the first column, below the first row
   // Of its caption, once the captions are known: "3.2".
   std::wstring m_captionNumber;
   bool m_captionAbove = false;

@@ -125,6 +125,12 @@ def rows_at(top, step, *rows):
     return "".join(text(x, top + step * i, word) for i, row in enumerate(rows) for x, word in zip([78, 136, 266], row.split("|")))
 
 
+def sheet(xs, *rows):
+    """A full grid at the top of a page, with these columns."""
+    return rules(xs, [72 + 20 * i for i in range(len(rows) + 1)]) + "".join(
+        text(x + 6, 86 + 20 * i, word) for i, row in enumerate(rows) for x, word in zip(xs, row.split("|")))
+
+
 def red_row(y, words):
     return "1 0 0 rg " + "".join(text(x, y, word) for x, word in zip([78, 136, 266], words.split("|"))) + "0 g\n"
 
@@ -180,6 +186,15 @@ MADE = {
          rules([72, 172, 292], [72, 92, 112]) + "1 0 0 rg " + text(76, 86, "Ship") + text(176, 86, "Berth") + "0 g\n" +
          text(76, 106, "Gull") + text(176, 106, "West") + in_columns(40, 18, 140)],
         [["DD"] * 4], ""),
+    # The rows of a wide table go on at the right, on a sheet of its own. Rows that have names again are of another table.
+    "sheets_of_a_wide_table": (
+        [sheet([72, 190, 308, 540], "Pier|Tons|Ships", "North|12.5|7", "South|8.5|4", "East|6.0|2"),
+         sheet([72, 250, 540], "Crews|Cranes", "31|3", "18|2", "9|1")],
+        [["HHHHH"] + ["HDDDD"] * 3], "North12.57313South"),
+    "tables_with_equal_rows": (
+        [sheet([72, 190, 308, 540], "Pier|Tons|Ships", "North|12.5|7", "South|8.5|4", "East|6.0|2"),
+         sheet([72, 250, 540], "Crew|Boats", "Heron|3", "Gull|2", "Tern|1")],
+        [["HHH"] + ["HDD"] * 3, ["HH"] + ["HD"] * 3], "North12.57South8.54East6.02Crew"),
     "notes_between_pieces": (
         [prose(72, 6) + "BT /F 6 Tf 440 660 Td (1) Tj ET\n" + ruled(600, 5) +
          "BT /F 6 Tf 72 62 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour.) Tj ET\n", ruled(72, 3) + prose(240, 3)],

@@ -288,7 +288,9 @@ void StoreRows(zqTable& table, zqTblData& record) {
     if (column >= record.m_firstRow.size() || words.length() == 0) continue;
     if (cell->m_rowIndex == 0) record.m_firstRow[column] = View(words);
     if (cell->m_rowIndex + std::max(cell->m_rowSpan, 1) == rows) record.m_lastRow[column] = View(words);
-    if (column == 0) ++named;
+    if (column != 0) continue;
+    ++named;
+    record.m_hasRowNames |= cell->m_rowIndex > 0 && std::ranges::any_of(View(words), IsLetter);
   }
   record.m_isNamed = named == rows;
   record.m_firstRowStandsOut = rows > 0 && FirstRowStandsOut(table);

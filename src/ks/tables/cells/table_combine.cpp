@@ -59,6 +59,14 @@ bool HasOwnHeads(const zqTblData& second, const zqTblData& first) {
          std::ranges::none_of(second.m_firstRow, isNoHead);
 }
 
+/// Whether the rows of the first go on in those of the second, as on the sheets of a wide table. Rows that
+/// are named once more, or count below the same head, are those of another table, however much alike both
+/// are.
+bool HasRestOfRows(const zqTblData& second, const zqTblData& first) {
+  return !second.m_hasRowNames && !second.m_firstRow.empty() && !first.m_firstRow.empty() &&
+         (second.m_firstRow.front().empty() || second.m_firstRow.front() != first.m_firstRow.front());
+}
+
 /// Makes the first row of a piece that goes on data, but for the name of the row. Only some of its words made
 /// it a head.
 void ContinueWithData(zqTable& piece) {
@@ -174,11 +182,16 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   const int64_t mostShift = hasSameHeads ? INT32_MAX : kMostShift;
   const bool below =
       isKnown || (!second.m_noVertJoin && ruled(false) && LinesAgree(first.m_cols, second.m_cols, mostShift));
-  const bool beside = !second.m_noHorzJoin && ruled(true) && LinesAgree(first.m_rows, second.m_rows);
+  const bool beside = !second.m_noHorzJoin && ruled(true) && LinesAgree(first.m_rows, second.m_rows) &&
+                      HasRestOfRows(*secondRecord, *firstRecord);
   if (!below && !beside) return &second;
 
   if (below && !secondRecord->m_firstRowStandsOut && secondRecord->m_firstRow != firstRecord->m_firstRow)
     ContinueWithData(second);
+  // What is first on a sheet names its rows no more.
+  for (zqTableRow* row : below ? std::vector<zqTableRow*>() : RowsUnder(second))
+    if (std::vector<zqTableCell*> cells = CellsUnder(*row); row != secondRow && !cells.empty())
+      SetHeader(*cells.front(), false);
   // Such as a caption.
   while (second.FirstKid(true) != secondRow)
     if (!firstRow->InsertBefore(second.FirstKid(true))) return &second;

@@ -4,10 +4,10 @@
 class zqTable;
 
 /// "Combine Tables" joins, in the document pass, a ruled table with the piece that goes on with it on the
-/// next page: below it when their columns line up, else beside it when their rows do. No figure and no text
-/// but running heads, feet and notes may stand between the two. Pieces that do not fit, or have a caption or
-/// heads of their own, stay tables of their own. A row that the page has cut becomes whole. What was found by
-/// the columns of the table before needs no rules.
+/// next page: below it when their columns line up, else beside it when their rows do and have no names of
+/// their own. No figure and no text but running heads, feet and notes may stand between the two. Pieces that
+/// do not fit, or have a caption or heads of their own, stay tables of their own. A row that the page has cut
+/// becomes whole. What was found by the columns of the table before needs no rules.
 class zqTableCombine : public zqDocData {
  public:
   zqTableCombine(uint32_t onMask, uint32_t exceptMask);
