@@ -225,6 +225,12 @@ MADE = {
         [["HD"]], "HarbourmasterAnnaBerg"),
     "running_foot_in_boxes": (
         [prose(72, 40) + rules([72, 400, 540], [700, 720]) + text(78, 714, "Rules of the harbour") + text(406, 714, "Page 3")], [], "Rulesoftheharbour"),
+    # Its sentence goes on below the label, so the row above and the running head are none of a table either.
+    "a_text_that_goes_on_below_its_label": (
+        [text(226, 72, "MANUAL OF THE HARBOUR") + text(540, 72, "9") + text(72, 92, "Horn [M]") + text(130, 92, "See bell.") +
+         text(72, 107, "Bell [M]") + text(130, 107, f"{SENTENCE} Then it asks the") + text(92, 119, f"crews for what they need. {SENTENCE}") +
+         text(92, 131, f"{SENTENCE[:60]}.") + prose(152, 30)],
+        [], "Thenitasksthecrewsforwhattheyneed."),
     "a_word_beside_a_text": (
         [prose(72, 4) + rules([72, 160, 500], [130, 176]) + text(78, 156, "Important") +
          "".join(text(166, 143 + 13 * i, line) for i, line in enumerate(

@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/inner_table.h"
 
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -10,6 +11,7 @@
 #include "ks/tables/white_space/turned_cells.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/region.h"
+#include "model/text_line.h"
 
 namespace wst {
 namespace {
@@ -266,6 +268,15 @@ void TakeHeadIn(zqWSTPage& page, zqCSO& region, zqInnerTable& inner) {
   }
 }
 
+/// Whether the sentence at the end of a row goes on right below, further to the left than a cell would: it is
+/// a text with its label before it.
+bool GoesOnAsText(const zqWSTLine& row, const zqWSTLine& next) {
+  const zqWSTText &last = *InReadingOrder(row).back(), &first = *InReadingOrder(next).front();
+  return row.lines.size() > 1 && next.bounds.top - row.bounds.bottom < row.height &&
+         first.rect.left < last.rect.left && first.rect.right > last.rect.left &&
+         GoesOnWithSmallLetter(View(WideTextOf(*last.line)), View(WideTextOf(*first.line)));
+}
+
 /// Finds the columns that a few wide cells hide, and the rows whose cells wrap.
 void RefineGrid(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& table) {
   if (table.rows.Count() != RowCount(matrix)) return;
@@ -291,6 +302,9 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   const zqLineMatrix rows(matrix.begin() + block->first, matrix.begin() + block->end);
   if (const auto place = FindTableRows(rows, minLineHeight, false); place && !state.dashFramed)
     while (matrix[block->end - 1].bounds.bottom > place->end) --block->end;
+  while (block->Count() > 1 && block->end < RowCount(matrix) &&
+         GoesOnAsText(matrix[block->end - 1], matrix[block->end]))
+    --block->end;
   const auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
   if (found) CutOutTable(page, region, *found, minLineHeight);
   return found.has_value();
