@@ -92,9 +92,11 @@ Shape ShapeOf(const zqCSO& drawing) {
   return isRound ? Shape::kRound : Shape::kBox;
 }
 
-bool IsHollow(const zqCSO& drawing) {
+bool IsFilled(const zqCSO* drawing) { return static_cast<const zqGraphic*>(drawing)->m_filled; }
+
+bool IsHollow(const zqCSO* drawing) {
   constexpr uint8_t kWhite = 240;
-  return !static_cast<const zqGraphic&>(drawing).m_filled || drawing.IsWhite(kWhite, false);
+  return !IsFilled(drawing) || drawing->m_fillColor.IsWhite(kWhite);
 }
 
 /// The points of strokes, in percent of the rectangle that they fill.
@@ -161,8 +163,11 @@ wchar_t SignOf(std::vector<const zqCSO*> drawings) {
   drawings.erase(inside.begin(), inside.end());
   if (drawings.empty()) return StrokesOf(marks);
 
-  const bool isHollow =
-      std::ranges::any_of(drawings, [](const zqCSO* outline) { return IsHollow(*outline); });
+  // A box that is painted black within its edge has no room for a mark.
+  constexpr uint8_t kBlack = 16;
+  const auto ground = std::find_if(drawings.rbegin(), drawings.rend(), IsFilled);
+  const bool isHollow = std::ranges::any_of(drawings, IsHollow) &&
+                        (ground == drawings.rend() || (*ground)->m_fillColor.IsWhite(kBlack));
   const bool isRound = ShapeOf(*drawings.front()) == Shape::kRound;
   if (marks.empty()) return isRound ? (isHollow ? kRing : kDot) : (isHollow ? kEmptyBox : kSquare);
   const wchar_t mark = StrokesOf(marks);

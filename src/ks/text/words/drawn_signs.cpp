@@ -14,6 +14,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/text/words/stand_ins.h"
 #include "model/form_xobj.h"
+#include "model/graphic.h"
 #include "model/text_run.h"
 
 namespace {
@@ -131,6 +132,24 @@ bool AreColumn(std::vector<Sign*> signs) {
   return level >= kFewest && 3 * level >= 2 * signs.size();
 }
 
+/// The colour or the grey that a box is painted in. Those of a form are white, or black when they are ticked.
+zqColor PaintOf(const Sign& box) {
+  constexpr uint8_t kBlack = 16, kWhite = 240;
+  for (const zqCSO* part : box.parts) {
+    const bool isPainted = part->IsOfType(zqAnyPath) && static_cast<const zqGraphic*>(part)->m_filled;
+    if (isPainted && part->m_fillColor.IsWhite(kBlack) && !part->m_fillColor.IsWhite(kWhite))
+      return part->m_fillColor;
+  }
+  return {};
+}
+
+/// Whether two boxes are keys to the parts of a chart: they are alike but for their paint.
+bool AreKeys(const Sign& box, const Sign& other) {
+  constexpr int32_t kRounding = 2;  // units
+  return (IsTickBox(other.character) || other.character == L'\u25A0') &&
+         std::abs(box.place.Width() - other.place.Width()) <= kRounding && !(PaintOf(box) == PaintOf(other));
+}
+
 /// All that is drawn like a sign. A field tells by itself whether it is ticked, and boxes side by side are
 /// there to be written in, a letter in each.
 std::vector<Sign> SignsOf(zqCSO& page) {
@@ -151,8 +170,12 @@ std::vector<Sign> SignsOf(zqCSO& page) {
       const Sign& other = signs[static_cast<size_t>(i)];
       return &other != &sign && other.character == sign.character;
     };
+    const auto isKey = [&](int32_t i) { return AreKeys(sign, signs[static_cast<size_t>(i)]); };
+    constexpr int32_t kNextKey = 2 * zqUnitsPerInch;
     bool taken =
-        IsTickBox(sign.character) && places.Any(Inflated(sign.place, sign.place.Width(), 0), isLikeIt);
+        IsTickBox(sign.character) && (places.Any(Inflated(sign.place, sign.place.Width(), 0), isLikeIt) ||
+                                      places.Any(Inflated(sign.place, kNextKey, 0), isKey) ||
+                                      places.Any(Inflated(sign.place, 0, kNextKey), isKey));
     fields.Near(sign.place, [&](const zqCSO& field) { taken |= RectsOverlap(field.m_visRect, sign.place); });
     return taken;
   };
