@@ -6,10 +6,13 @@
 #include <cstdlib>
 #include <functional>
 #include <iterator>
+#include <string>
 
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
 #include "model/graphic.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -146,9 +149,22 @@ wchar_t StrokesOf(const std::vector<const zqCSO*>& strokes) {
   return IsTick(points) ? kTick : L'\0';
 }
 
+/// Browsers set the buttons of a page in type: a letter for each edge, for the ground and the mark.
+wchar_t ButtonOf(const std::vector<const zqCSO*>& letters) {
+  constexpr wchar_t kOwnCodes = 0xF000;  // of a font of signs, which has its letters there
+  std::wstring text;
+  for (const zqCSO* letter : letters)
+    for (const wchar_t c : View(static_cast<const zqTextRun*>(letter)->m_unicode))
+      text += (c & ~wchar_t{0xFF}) == kOwnCodes ? c - kOwnCodes : c;
+  if (text == L"gfedc" || text == L"nmlkj") return kEmptyBox;
+  return text == L"gfedcb" || text == L"nmlkji" ? kTickedBox : L'\0';
+}
+
 }  // namespace
 
 wchar_t SignOf(std::vector<const zqCSO*> drawings) {
+  if (std::ranges::all_of(drawings, [](const zqCSO* part) { return part->IsOfType(zqTypeTextRun); }))
+    return ButtonOf(drawings);
   if (std::ranges::any_of(drawings, [](const zqCSO* part) { return !part->IsOfType(zqAnyPath); })) return 0;
   if (drawings.size() == 1 && ShapeOf(*drawings.front()) == Shape::kBar) return kDash;
   zqRect place;

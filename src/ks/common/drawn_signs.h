@@ -12,7 +12,8 @@ class zqGraphic;
 bool GoesRoundItsBox(const zqGraphic& path);
 
 /// The character that drawings in one place stand for together: a box, empty or ticked, a tick, a cross, a
-/// dot, a ring or a dash. 0 for all others. How large they may be is for the caller to say.
+/// dot, a ring or a dash. Letters may draw a box, too. 0 for all others. How large they may be is for the
+/// caller to say.
 wchar_t SignOf(std::vector<const zqCSO*> drawings);
 
 /// What the bar of a fraction is read as.

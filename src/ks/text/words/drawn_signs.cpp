@@ -15,6 +15,7 @@
 #include "ks/text/words/stand_ins.h"
 #include "model/form_xobj.h"
 #include "model/graphic.h"
+#include "model/page.h"
 #include "model/text_run.h"
 
 namespace {
@@ -132,6 +133,26 @@ bool AreColumn(std::vector<Sign*> signs) {
   return level >= kFewest && 3 * level >= 2 * signs.size();
 }
 
+/// Buttons that are drawn with letters, one over the other.
+std::vector<Sign> ButtonsOf(zqCSO& page) {
+  constexpr size_t kFewest = 5, kMost = 6;
+  const std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
+  std::vector<Sign> buttons;
+  for (size_t from = 0, to = 0; from < runs.size(); from = to) {
+    Sign button;
+    for (to = from; to < runs.size() && runs[to]->m_visRect.left == runs[from]->m_visRect.left &&
+                    runs[to]->m_baseline == runs[from]->m_baseline;
+         ++to) {
+      button.parts.push_back(runs[to]);
+      button.place.Enclose(runs[to]->m_visRect);
+    }
+    if (button.parts.size() < kFewest || button.parts.size() > kMost) continue;
+    button.character = SignOf({button.parts.begin(), button.parts.end()});
+    if (button.character != 0) buttons.push_back(std::move(button));
+  }
+  return buttons;
+}
+
 /// The colour or the grey that a box is painted in. Those of a form are white, or black when they are ticked.
 zqColor PaintOf(const Sign& box) {
   constexpr uint8_t kBlack = 16, kWhite = 240;
@@ -163,6 +184,10 @@ std::vector<Sign> SignsOf(zqCSO& page) {
     if (sign.character == 0) continue;
     places.Add(static_cast<int32_t>(signs.size()), sign.place);
     signs.push_back(std::move(sign));
+  }
+  for (Sign& button : ButtonsOf(page)) {
+    places.Add(static_cast<int32_t>(signs.size()), button.place);
+    signs.push_back(std::move(button));
   }
   const Places<zqCSO> fields(zqCollect(page, zqTypeAnnot));
   const auto isTaken = [&](const Sign& sign) {
@@ -204,6 +229,9 @@ std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
   std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
   std::erase_if(
       runs, [](zqTextRun* run) { return !run->IsVisible() || run->m_contentChars == 0 || !IsUpright(*run); });
+  for (const Sign& sign : signs)
+    if (sign.parts.front()->IsOfType(zqTypeTextRun))
+      std::erase_if(runs, [&](const zqCSO* run) { return std::ranges::count(sign.parts, run) > 0; });
   const Places<zqTextRun> text(std::move(runs));
   std::vector<Sign*> boxes, others;
   for (Sign& sign : signs) {
@@ -323,6 +351,12 @@ bool zqReadDrawnSigns::Process(zqCSO* page) {
   std::vector<Sign> signs = SignsOf(*page), pictures = PicturesInLines(*page);
   std::vector<Sign*> all = SignsInText(*page, signs);
   for (Sign& picture : pictures) all.push_back(&picture);
+  for (const Sign* sign : all) {
+    // Nobody is to hear or copy the letters of a button.
+    if (page->IsOfType(zqTypePage) && sign->parts.front()->IsOfType(zqTypeTextRun))
+      static_cast<zqPage*>(page)->m_actualTexts[sign->parts.back()->m_origSerial] = {
+          sign->parts.front()->m_origSerial, zqTmpStr<wchar_t>(&sign->character, 1)};
+  }
   return std::ranges::all_of(all, [&](const Sign* sign) {
     return zqLetStandFor(*this, sign->parts, sign->character, PlaceOfLetter(*sign), *sign->label) !=
                nullptr ||
