@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/win_ansi.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -74,10 +75,10 @@ bool IsScriptOf(const zqTextRun& letter, const zqTextRun& run) {
          r.top < before.bottom + em / 4 && r.bottom > before.top - em / 4;
 }
 
-/// How many full stops, or signs of three, a run has that says nothing else. A middle dot may be a value.
+/// How many dots a run has that says nothing else.
 ptrdiff_t DotsIn(const zqTextRun& run) {
   const std::string_view text = View(run.m_text);
-  return ConsistsOf(text, " .\x85") ? std::ssize(text) - std::ranges::count(text, ' ') : 0;
+  return ConsistsOf(text, zqLeaderSigns) ? std::ssize(text) - std::ranges::count(text, ' ') : 0;
 }
 
 /// The rows in which runs were written: those that follow each other on one baseline.
@@ -119,7 +120,7 @@ class WrittenRows {
     const std::span dots(&m_runs[first], end - first);
     const bool single = count == std::ssize(dots) && dots.size() <= kMostColumns;
     return {end, first > m_starts[row] && count >= kFewestDots &&
-                     (dots.size() > 1 || FillTheirGap(first, end)) &&
+                     (dots.size() > 1 || FillTheirGap(first, end)) && !AreMiddleDotsApart(dots) &&
                      !(single && (AreValues(dots, row - 1) || AreValues(dots, row + 1)))};
   }
 
@@ -130,6 +131,14 @@ class WrittenRows {
     const zqEdges edges = m_runs[first]->Edges();
     const int64_t start = edges.Start(m_runs[first]->m_visRect);
     return edges.End(m_runs[end - 1]->m_visRect) - start > start - edges.End(m_runs[first - 1]->m_visRect);
+  }
+
+  /// A middle dot may be a value as well, but not where the next one is closer than any column.
+  static bool AreMiddleDotsApart(std::span<zqTextRun* const> dots) {
+    return View(dots.front()->m_text).find('\xB7') != std::string_view::npos &&
+           std::ranges::adjacent_find(dots, [](const zqTextRun* dot, const zqTextRun* next) {
+             return GapBetween(dot->m_visRect.XProj(), next->m_visRect.XProj()) > EmOf(*dot);
+           }) != dots.end();
   }
 
   /// Whether single dots stand for values that are missing: a text of another row stands over one of them,
