@@ -261,8 +261,11 @@ bool zqPDFData::CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t
         made = InsertBlankCode(font.program, m_fontData, value, FirstLetterOf(*blankBehind));
     });
     // Where the font takes no new code, its own blank parts lines as well. Another font would part the text
-    // for those who listen.
-    if (made == 0 && useDefault && special != zqSpecialSpace && !font.specialCreated[zqSpecialSpace]) {
+    // for those who listen. The lines of a program are parted, and must not run on.
+    const bool isTyped =
+        special == zqSpecialLineFeed && useDefault && blankBehind->m_fixedPitch && !blankBehind->m_recognised;
+    if (made == 0 && useDefault && !isTyped && special != zqSpecialSpace &&
+        !font.specialCreated[zqSpecialSpace]) {
       made = font.specialCodes[zqSpecialSpace];
       existed = !font.specialInserted[zqSpecialSpace];
     }

@@ -290,19 +290,24 @@ TEST(TextWriteBack, LettersStayWhereTheyAreWhileBlanksComeAndGo) {
   }
 }
 
-// A line feed of another font would part the text for those who listen.
-TEST(TextWriteBack, AFontWithoutRoomEndsItsLinesWithItsOwnSpace) {
+// A line feed of another font would part the text for those who listen. But the lines of a program must not
+// run on.
+TEST(TextWriteBack, AFontWithoutRoomEndsItsLinesWithItsOwnSpaceUnlessItIsTyped) {
   std::string codes = "/Encoding << /Differences [0";
   for (int i = 0; i < 256; ++i) codes += i == 7 ? " /space" : i == 97 ? " /a" : " /b";
-  TextImport import(pageWith("/F 12 Tf 99 300 Td (aa) Tj", {simpleFont(0, 255, codes + "] >>")}));
-  ASSERT_TRUE(import.Load());
-  import.runs.at(0)->AppendLineFeed(true);
-  import.runs[0]->AppendSpace(true);
-  ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
-  import.Write();
-  ASSERT_TRUE(import.Load());
-  EXPECT_EQ(import.Text(), L"aa ");
-  EXPECT_EQ(import.runs.back()->m_fontId, import.runs[0]->m_fontId);
+  for (const bool isTyped : {true, false}) {
+    std::string font = simpleFont(0, 255, codes + "] >>");
+    if (!isTyped) font.replace(font.find("[500 "), 5, "[400 ");
+    TextImport import(pageWith("/F 12 Tf 99 300 Td (aa) Tj", {font}));
+    ASSERT_TRUE(import.Load());
+    import.runs.at(0)->AppendLineFeed(true);
+    import.runs[0]->AppendSpace(true);
+    ASSERT_TRUE(import.SetTextRunData(import.runs[0]));
+    import.Write();
+    ASSERT_TRUE(import.Load());
+    EXPECT_EQ(import.Text(), isTyped ? L"aa \n" : L"aa ");
+    EXPECT_EQ(import.runs.back()->m_fontId == import.runs[0]->m_fontId, !isTyped);
+  }
 }
 
 TEST(TextWriteBack, ABlankThatASubsetLeftOutIsANewCodeOfItOrAnotherFont) {
