@@ -35,8 +35,12 @@ bool IsBoldName(std::string_view fontName) {
   std::string name(fontName);
   std::transform(name.begin(), name.end(), name.begin(),
                  [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
+  // Publishers number their fonts, and only the ending tells the style: "AdvOT8244d044.BI+03".
+  const std::string_view style = std::string_view(name).substr(std::min(name.rfind('.'), name.size()));
+  const std::string_view ending = style.substr(0, style.find('+'));
   const size_t medi = name.find("-medi");
-  return std::any_of(std::begin(kBold), std::end(kBold),
+  return ending == ".b" || ending == ".bi" ||
+         std::any_of(std::begin(kBold), std::end(kBold),
                      [&](std::string_view word) { return name.find(word) != name.npos; }) ||
          (medi != name.npos && name.compare(medi, 7, "-medium") != 0);
 }
