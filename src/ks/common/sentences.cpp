@@ -11,6 +11,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/obj_iter.h"
+#include "model/region.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -319,6 +320,22 @@ bool GoesOnWithSmallLetter(zqTextLine& line, zqTextLine& next) {
   return SentenceGoesOn(line, next) && GoesOnWithSmallLetter(View(WideTextOf(line)), View(WideTextOf(next)));
 }
 
+int32_t RoomEnd(zqTextLine& line, int32_t textEnd) {
+  const auto endAt = [&](const zqCSO& other) {
+    const zqRect& place = other.m_visRect;
+    const int32_t start = line.Start(&place);
+    if (start >= line.End() && line.Before(&place) < line.After() && line.Before() < line.After(&place))
+      textEnd = std::min(textEnd, start);
+  };
+  zqCSO* const region = line.GetMy(zqTypeRegion);
+  if (region == nullptr || region->Parent() == nullptr) return textEnd;
+  for (const zqCSO* other : zqKids(*region, zqAnyDiagram)) endAt(*other);
+  for (const zqCSO* other : zqKids(*region->Parent(), zqAnyDiagram | zqTypeRegion)) {
+    if (!other->IsOfType(zqTypeRegion) || static_cast<const zqRegion*>(other)->m_figureText) endAt(*other);
+  }
+  return textEnd;
+}
+
 bool EndsEarly(zqTextLine& line, zqTextLine& next) { return EndsEarly(line, next, TextEndAround(line)); }
 
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
@@ -328,7 +345,8 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
   zqRect word;
   if (!next.CalculateTextBBox(word, blanks, LengthOfFirstWord(View(text).substr(blanks)), true)) return false;
   const int32_t blank = line.Block() / 4;
-  return int64_t{textEnd} - line.End() > int64_t{next.Inline(&word)} + blank;
+  const int64_t needed = int64_t{line.End()} + next.Inline(&word) + blank;
+  return textEnd > needed && RoomEnd(line, textEnd) > needed;
 }
 
 bool IsLastLine(zqTextLine& line, zqTextLine& next, int32_t textEnd) {

@@ -33,6 +33,9 @@ bool IsRecognised(const zqTextLine& line);
 bool StandsBelow(zqTextLine& line, zqTextLine& next);
 /// Whether a text was wrapped between two such lines: the blank is left at which that was done.
 bool IsWrapped(zqTextLine& line, zqTextLine& next);
+/// Where a line has to end: at textEnd, or before that at a picture or table round which the text runs, or at
+/// its caption.
+int32_t RoomEnd(zqTextLine& line, int32_t textEnd);
 /// Whether a line ends although the next one's first word would have fitted before the end of the text:
 /// there ends a paragraph, or an author wanted the break.
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);

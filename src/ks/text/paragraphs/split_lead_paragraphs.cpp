@@ -159,7 +159,7 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     numbered += isNumbered && !isFull[i];
     // Of a text as narrow as that the column has no room beside it.
     const bool isShort = 2 * (int64_t{paragraph.End(&line.m_visRect)} - paragraph.Start(&flow)) <
-                         int64_t{paragraph.End(&flow)} - paragraph.Start(&flow);
+                         int64_t{RoomEnd(line, paragraph.End(&flow))} - paragraph.Start(&flow);
     ++(!mayGoOn && (isNumbered || isShort || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
   if ((finished < kFewest && numbered == 0) || finished <= others) return {};

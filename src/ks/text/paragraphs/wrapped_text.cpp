@@ -82,14 +82,18 @@ zqWrapText::Joins zqWrapText::FindContinued(zqParagraph* previous, zqParagraph& 
   const auto continues = [&](zqParagraph* other) {
     return other != nullptr && other->Orientation(false) == paragraph.Orientation(false) &&
            other->WritingMode() == paragraph.WritingMode() && BeginsAtMargin(*other) &&
+           !LinesOf(*other).empty() &&
            (lines < 2 || CountLines(*other) < 2 || AreClose(other->m_leading, paragraph.m_leading)) &&
            HaveSameFont(*other, paragraph);
   };
+  const auto isFull = [](zqParagraph& first, zqParagraph& second) {
+    return !EndsEarly(*LinesOf(first).back(), *LinesOf(second).front());
+  };
   Joins joins;
   joins.previous =
-      continues(previous) && AreClose(paragraph.m_spaceBefore, 0) &&
+      continues(previous) && AreClose(paragraph.m_spaceBefore, 0) && isFull(*previous, paragraph) &&
       (AreClose(left, previous->m_leftMargin - previous->m_indent) || AreClose(paragraph.m_indent, 0));
-  joins.next = continues(next) && AreClose(paragraph.m_spaceAfter, 0) &&
+  joins.next = continues(next) && AreClose(paragraph.m_spaceAfter, 0) && isFull(paragraph, *next) &&
                (AreClose(left, next->m_leftMargin + next->m_indent) || AreClose(next->m_indent, 0));
   return joins;
 }
