@@ -12,6 +12,7 @@
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
 #include "ks/text/lines/form_rows.h"
+#include "model/graphic.h"
 #include "model/text_line.h"
 
 namespace {
@@ -292,7 +293,6 @@ bool InterruptsText(zqCSO& page, const zqRect& rect) {
 
 namespace {
 
-/// A vast number of cells, next to none of them with text, or text written across them.
 bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   constexpr int32_t kVast = 10'000;  // cells
   const int32_t cells = grid.GetNumbOfCells();
@@ -310,8 +310,6 @@ bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params,
   return 2 * written > lines;
 }
 
-/// Boxes with paragraphs that stand apart, one below the other, are framed articles, and no table of one
-/// column; nor are the boxes below an article that runs over several columns.
 bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page) {
   constexpr int32_t kParagraph = 4;  // lines
   const zqRect& inner = grid.innerRect;
@@ -336,7 +334,23 @@ bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page) {
          });
 }
 
-/// The rules part the places for the answers, and the rows are written across them.
+/// Whether a frame stands half in the grid, with text in both halves.
+bool CutsFrame(const zqTblPrototype& grid, zqCSO& page) {
+  const std::vector<zqCSO*> texts = LooseTexts(&page);
+  return std::ranges::any_of(ObjectsUnder(page, zqTypeRect), [&](zqCSO* box) {
+    const zqRect &place = VisibleRectOf(*box), &outer = grid.outerRect;
+    if (!static_cast<const zqGraphic*>(box)->m_stroked || !RectsOverlap(place, outer) ||
+        place.Contains(outer, 100))
+      return false;
+    bool inside = false, outside = false;
+    for (zqCSO* text : texts) {
+      const zqRect& own = VisibleRectOf(*text);
+      if (place.Contains(own, 100)) (outer.Contains(own, 100) ? inside : outside) = true;
+    }
+    return inside && outside;
+  });
+}
+
 bool HoldsFormRows(const zqTblPrototype& grid, zqCSO& page) {
   return std::ranges::any_of(LooseTexts(&page), [&](zqCSO* text) {
     return RectsOverlap(VisibleRectOf(*text), grid.innerRect) && zqIsFormRow(*text);
@@ -346,5 +360,6 @@ bool HoldsFormRows(const zqTblPrototype& grid, zqCSO& page) {
 }  // namespace
 
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
-  return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || HoldsFormRows(grid, page);
+  return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || CutsFrame(grid, page) ||
+         HoldsFormRows(grid, page);
 }

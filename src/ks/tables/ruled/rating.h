@@ -24,7 +24,12 @@ bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid);
 /// Whether the rectangle holds some lines of text and interrupts running text over its whole width. With
 /// nothing above it, it may be the title of a form.
 bool InterruptsText(zqCSO& page, const zqRect& rect);
-/// Whether the rules are there for something else: squared paper, framed articles, or the answers on a form.
+/// Whether the lines were drawn for something else.
+/// - Squared paper has a vast number of cells, next to none of them with text, or text written across them.
+/// - Boxes with paragraphs that stand apart, one below the other, are framed articles, and no table of one
+///   column; nor are the boxes below an article that runs over several columns.
+/// - What cuts through a frame with text in it is a line that leads there, as in a family tree.
+/// - The rules of a form part the places for the answers, and its rows are written across them.
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page);
 
 /// By check boxes, fill-in lines among the page's beams, and size.
