@@ -52,6 +52,24 @@ class Framed {
   bool HasColumns() const { return m_alone && m_rowsWithColumns > 0; }
   bool HasOneRow() const { return HasColumns() && m_rowsWithColumns == 1; }
 
+  /// Whether these are heads of all columns but the first, below a rule that leaves that out, too. They name
+  /// no row.
+  bool AreHeadsOfValues(const OneDSet& columns) const {
+    constexpr int32_t kHighest = 15, kBeside = 3;  // lines
+    const OneDSet cells = CombineSegments(columns, m_line);
+    if (cells.Count() < 2 || (m_columns & cells.GetFirstSegm())) return false;
+    const std::vector<zqRect> rules = m_page.rules.WholeRules();
+    const auto above = std::find_if(rules.rbegin(), rules.rend(), [&](const zqRect& rule) {
+      return rule.bottom < m_area.bottom - m_line && Overlap(rule.XProj(), m_area.XProj());
+    });
+    if (above == rules.rend() || above->left <= Middle(cells.GetFirstSegm()) ||
+        m_area.bottom - above->bottom >= kHighest * m_line)
+      return false;
+    // The head of the first column may stand beside that rule.
+    const Framed heads(m_page, RectOver({above->top - kBeside * m_line, m_area.bottom}, m_area.XProj()));
+    return !(heads.m_columns & cells.GetFirstSegm());
+  }
+
   /// Rows in the same columns above the first rule or below the last one: these are rules between rows.
   bool GoesOnOutside() const {
     constexpr int32_t kReach = 3;  // lines
@@ -59,8 +77,9 @@ class Framed {
                                           zqSegm(m_area.bottom + 1, m_area.bottom + kReach * m_line)},
                                [&](const zqSegm& beside) {
                                  const Framed rows(m_page, RectOver(beside, m_area.XProj()));
-                                 return rows.HasColumns() && WideGaps(United(m_columns, rows.m_columns),
-                                                                      m_line) >= WideGaps(m_columns, m_line);
+                                 return rows.HasColumns() && !rows.AreHeadsOfValues(m_columns) &&
+                                        WideGaps(United(m_columns, rows.m_columns), m_line) >=
+                                            WideGaps(m_columns, m_line);
                                });
   }
 
@@ -230,6 +249,7 @@ void MakeTablesBetweenRules(zqWSTPage& page) {
     // Up to where the text keeps to columns, and how far it is from there to the next rule.
     zqRect last = rules[first++];
     const zqRect top = last;
+    OneDSet columns;
     int32_t bands = 0;
     bool readOn = false;
     bool closed = std::ranges::none_of(rules, [&](const zqRect& above) {
@@ -239,10 +259,11 @@ void MakeTablesBetweenRules(zqWSTPage& page) {
     for (size_t next = first; next < rules.size(); ++next) {
       if (!AreOfOneLength(rules[next], last)) continue;
       const Framed band(page, {last.bottom, rules[next].top, last.left, last.right});
-      if (!band.HasColumns()) {
+      if (!band.HasColumns() || band.AreHeadsOfValues(columns)) {
         closed &= rules[next].top - last.bottom >= kNextRow;
         break;
       }
+      columns += band.Columns();
       last = rules[next];
       ++bands;
       readOn |= band.IsReadOnBeside();

@@ -29,7 +29,8 @@ class Heads {
     std::ranges::sort(m_edges);
     if (IsRuled()) return;
     for (auto rule = rules.rbegin(); rule != rules.rend() && m_rows.empty(); ++rule)
-      if (rule->bottom < m_place.top && SpansTable(*rule) && HasPartner(*rule)) Read(*rule);
+      if (rule->bottom < m_place.top && (SpansTable(*rule) || SpansValues(*rule)) && HasPartner(*rule))
+        Read(*rule);
     m_laid = m_edges;
     for (int32_t& edge : m_edges) edge = FitToHeads(edge);
   }
@@ -101,11 +102,19 @@ class Heads {
   bool SpansTable(const zqRect& rule) const {
     return rule.left <= m_place.left + 2 * m_line && m_place.right <= rule.right + 2 * m_line;
   }
-  /// Another rule of the table is as long: below the heads, or below the rows.
+  /// Or all of it but the names of its rows, which need no heads.
+  bool SpansValues(const zqRect& rule) const {
+    return !m_edges.empty() && rule.left > m_place.left + 2 * m_line &&
+           rule.left <= m_edges.front() + 2 * m_line && m_place.right <= rule.right + 2 * m_line;
+  }
+  /// Another rule of the table is as long: below the heads, or below the rows. One over the values alone ends
+  /// where the others do.
   bool HasPartner(const zqRect& rule) const {
+    constexpr int32_t kSameEnd = 10;  // units
     return std::ranges::any_of(m_rules, [&](const zqRect& other) {
       return other.top > rule.bottom + m_line && other.top < m_place.bottom + 2 * m_line &&
-             AreOfOneLength(rule, other);
+             (SpansTable(rule) ? AreOfOneLength(rule, other)
+                               : SpansTable(other) && Apart(rule.right, other.right) <= kSameEnd);
     });
   }
   void Read(const zqRect& rule) {
