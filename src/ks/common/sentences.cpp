@@ -160,21 +160,6 @@ bool EndsWithNumberApart(zqTextLine& line) {
              int64_t{kWideGap} * line.Block();
 }
 
-/// Whether a line has nothing but an equation: no words but those of its names, such as "P(Form=good)".
-bool IsAllEquation(std::wstring_view text) {
-  constexpr std::ptrdiff_t kShortestWord = 4;  // "sin" and "max" are signs
-  if (text.find(L" = ") == text.npos && text.find(L")=") == text.npos) return false;
-  while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
-    const std::wstring_view word = text.substr(0, end);
-    text.remove_prefix(std::min(end + 1, text.size()));
-    const auto first = std::ranges::find_if(word, IsLetter);
-    const auto last = std::find_if_not(first, word.end(), IsLetter);
-    if (last - first >= kShortestWord && std::none_of(last, word.end(), IsLetter)) return false;
-  }
-  return true;
-}
-
 /// Whether two lines are of about one size, or the first ends as the next begins: a sentence may have a name
 /// in larger letters, which goes on in the next line.
 bool AreOfOneSize(zqTextLine& line, zqTextLine& next, float tolerance) {
@@ -306,7 +291,7 @@ bool MayGoOn(const zqTextLine& line, const zqTextLine& next) {
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
   if (!StandsBelow(line, next) || !(SentenceGoesOn(View(text), View(nextText)) || LeadsOn(line, next)) ||
-      (IsEquation(text) && IsEquation(nextText)))
+      (HasEquation(text) && HasEquation(nextText)))
     return false;
   return EndsInWord(View(text)) || !EndsEarly(line, next);
 }
@@ -429,8 +414,7 @@ bool EndsEquation(zqTextLine& line, const zqTextLine* next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   const zqTmpStr<wchar_t> nextText = next != nullptr ? Trimmed(WideTextOf(*next)) : zqTmpStr<wchar_t>();
   if (nextText.length() > 0 && goesOn(nextText[0])) return false;
-  return EndsWithNumberApart(line) ||
-         (IsAllEquation(View(text)) && IsAllEquation(View(nextText)) && !goesOn(*text.LastChar()));
+  return EndsWithNumberApart(line) || (IsEquation(text) && IsEquation(nextText) && !goesOn(*text.LastChar()));
 }
 
 bool IsPhrase(const zqCSO& line) {

@@ -45,7 +45,7 @@ bool IsBoldName(std::string_view fontName) {
          (medi != name.npos && name.compare(medi, 7, "-medium") != 0);
 }
 
-bool IsEquation(const zqTmpStr<wchar_t>& text) {
+bool HasEquation(const zqTmpStr<wchar_t>& text) {
   constexpr std::wstring_view kSigns[] = {L" = ", L" + ", L"++", L"-+", L"+-", L"\u00D7"};
   const std::wstring_view all = View(text);
   return std::any_of(std::begin(kSigns), std::end(kSigns), [all](std::wstring_view sign) {
@@ -54,6 +54,20 @@ bool IsEquation(const zqTmpStr<wchar_t>& text) {
       at = all.find(sign, at + 2);  // it ends the name of a program or language
     return at != all.npos;
   });
+}
+
+bool IsEquation(const zqTmpStr<wchar_t>& text) {
+  constexpr std::ptrdiff_t kShortestWord = 4;  // "sin" and "max" are signs
+  const std::wstring_view all = View(text);
+  if (all.find(L" = ") == all.npos && all.find(L")=") == all.npos) return false;
+  for (std::wstring_view rest = all; !rest.empty();) {
+    const auto end = std::ranges::find_if(rest, IsWideBlank);
+    const auto first = std::find_if(rest.begin(), end, IsLetter);
+    const auto last = std::find_if_not(first, end, IsLetter);
+    if (last - first >= kShortestWord && std::none_of(last, end, IsLetter)) return false;
+    rest = {end == rest.end() ? end : end + 1, rest.end()};
+  }
+  return true;
 }
 
 bool HasLongWord(std::wstring_view text) {

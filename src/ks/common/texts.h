@@ -29,7 +29,9 @@ inline bool HasFiveDots(std::string_view text) {
   return text.find(".....") != text.npos || text.find(". . . . .") != text.npos;
 }
 inline bool HasFiveDots(const zqTmpStr<char>& text) { return HasFiveDots(View(text)); }
-/// Numbers in it are no marks of notes, and it heads no section.
+/// Whether there is an equation in a text. It heads no section, and raised numbers in it may be exponents.
+bool HasEquation(const zqTmpStr<wchar_t>& text);
+/// Whether a text is nothing else: it has no words but those of names, such as "P(Form=good)".
 bool IsEquation(const zqTmpStr<wchar_t>& text);
 
 /// Times, values and the parts of a formula have no word.

@@ -139,7 +139,10 @@ TEST(Numbering, OnlySignsOfArithmeticMakeAnEquation) {
                                        {L"Notepad++ and C++", false},
                                        {L"3 ++ 4", true},
                                        {L"\uFF11\uFF1A\u6599\u91D1", false}})
-    EXPECT_EQ(IsEquation(text), equation) << text;
+    EXPECT_EQ(HasEquation(text), equation) << text;
+  for (const auto& [text, all] :
+       {std::pair(L"P(Form=good) = 2 + sin x", true), {L"We take n = 3 boats", false}, {L"P(Form)", false}})
+    EXPECT_EQ(IsEquation(text), all) << text;
 }
 
 TEST(Numbering, FarEastLabels) {

@@ -65,7 +65,7 @@ bool IsExponent(const zqTextRun& run, const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = before != nullptr ? Trimmed(WideTextOf(*before)) : zqTmpStr<wchar_t>();
   const std::wstring_view all = View(text),
                           end = all.substr(std::max(all.size(), kShortestWord) - kShortestWord);
-  return IsEquation(WideTextOf(line)) && !all.ends_with(L'.') &&
+  return HasEquation(WideTextOf(line)) && !all.ends_with(L'.') &&
          (end.size() < kShortestWord || !std::ranges::all_of(end, IsLetter));
 }
 
@@ -146,7 +146,7 @@ void zqfindNoteRefKS::CheckFootNotes(zqTextLine& line, const std::vector<zqLink*
 
 void zqfindNoteRefKS::CheckEndNotes(zqTextLine& line) {
   const Text text = NarrowTextOf(line);
-  if (!Contains(text, "]") || IsEquation(WideTextOf(line))) return;
+  if (!Contains(text, "]") || HasEquation(WideTextOf(line))) return;
   Words words = SplitWords(text, true);
   for (size_t i = 1; i < words.size(); ++i) {  // the first word would open the note itself
     Text& mark = words[i].text;

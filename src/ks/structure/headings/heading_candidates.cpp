@@ -37,8 +37,8 @@ bool HasLetters(const zqPGData& record) {
 bool IsFormula(const zqPGData& record, bool bold) {
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
   const bool named = HasLongWord(View(text));
-  return named ? !bold && IsEquation(text)
-               : IsEquation(text) || View(text).find(L'=') != std::wstring_view::npos;
+  return named ? !bold && HasEquation(text)
+               : HasEquation(text) || View(text).find(L'=') != std::wstring_view::npos;
 }
 
 /// "$ make install", in the letters of a typewriter.
@@ -444,7 +444,7 @@ bool Judge::IsHeadingCJK() const {
     // Thousands of characters take several fonts, but the size is the same in all.
     const bool mixed = m_record.m_font.count <= kMixedFontShare && AtMost(kHardlyLarger);
     if (zqKS::IsBulletCJK(m_record.m_unicode.Get()) || mixed ||
-        (!bold && IsEquation(m_record.m_unicode.Get())))
+        (!bold && HasEquation(m_record.m_unicode.Get())))
       return false;
     if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && CloseToOtherPGs())))
       return false;

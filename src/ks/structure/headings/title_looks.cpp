@@ -75,7 +75,7 @@ bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
       CaptionOf(View(text)) != zqCaptionOf::kNothing)
     return false;
   return HasLongWord(View(text)) && !IsOneOf(text[0], L"(/<>{}") && !IsWideDash(text[0]) &&
-         !IsBullet(paragraph.m_text) && !IsEquation(text) && !HasUnknownSigns(View(text)) &&
+         !IsBullet(paragraph.m_text) && !HasEquation(text) && !HasUnknownSigns(View(text)) &&
          View(text).find(L'=') == std::wstring_view::npos && !BeginsWithAddress(View(text)) &&
          !HasFiveDots(paragraph.m_text) && View(text).find(L"____") == std::wstring_view::npos &&
          CountWords(paragraph.m_text) <= mostWords && !IsStatement(paragraph);

@@ -51,7 +51,7 @@ zqTextLine* PartRemark(zqTextLine& line, const zqTextLine& next) {
     return Trimmed(zqTmpStr<wchar_t>(text.c_str()));
   };
   const zqTmpStr<wchar_t> before = textOf(runs.begin(), gap + 1), remark = textOf(gap + 1, runs.end());
-  if (View(remark).find_first_of(L"])") + 1 != View(remark).size() || IsEquation(before) ||
+  if (View(remark).find_first_of(L"])") + 1 != View(remark).size() || HasEquation(before) ||
       !GoesOnWithSmallLetter(View(before), View(Trimmed(WideTextOf(next)))))
     return nullptr;
   const int32_t middle = segm::Middle({gap[0]->m_visRect.right, gap[1]->m_visRect.left});

@@ -225,7 +225,7 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
 /// the last one.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
   return int64_t{line.Start()} - line.Start(&item.m_visRect) > line.Block() / 2 &&
-         !IsEquation(WideTextOf(line)) && !line.FontDiffersFrom(&last, false) &&
+         !HasEquation(WideTextOf(line)) && !line.FontDiffersFrom(&last, false) &&
          !EndsEarly(last, line, textEnd);
 }
 
