@@ -252,7 +252,10 @@ def authors_order(folder):
     levels = range(700, 580, -20)
     tax = "".join(text(x, y, word, 9) for column, x in ((["7a", "8a", "b", "9a", "10a", "11a"], 60), (["Wages", "Interest", "Dividends", "Fares", "Rents", "Total"], 90),
                                                         (["7a", "8a", "8b", "9a", "10a", "11a"], 360)) for word, y in zip(column, levels)) + grid([350, 380, 500], [y - 5 for y in levels])
+    streets = [(72, 680), (252, 680), (72, 640), (252, 640)]
+    below = "".join(text(x, y - 9, word, 7) for (x, y), word in zip(streets, ["Name", "Surname", "Number", "Street"]))
     cases = {
+        "names_below": (below, streets, "Name 1 Surname 2 Number 3 Street 4"),
         "in_order": (rows, beside, "One 1 Two 2 Three 3 Four 4 Five 5"),
         "one_too_early": (rows, [beside[i] for i in (0, 3, 1, 2, 4)], "One 1 2 Two 3 Three 4 Four Five 5"),
         "up_the_page": (rows, beside[::-1], "One 5 Two 4 Three 3 Four 2 Five 1"),

@@ -1,6 +1,7 @@
 #include "ks/common/field_places.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -31,6 +32,14 @@ bool IsRead(const zqCSO& run) {
   return tagged;
 }
 
+/// Whether a text stands close over or under a field, begins with it and is no wider, as its name does.
+bool MayName(const zqEdges& edges, const zqRect& text, const zqRect& field, bool below) {
+  const int32_t height = edges.Block(field), gap = below ? edges.Before(text) - edges.After(field)
+                                                         : edges.Before(field) - edges.After(text);
+  return -height < 4 * gap && gap < height && 2 * std::abs(edges.Start(text) - edges.Start(field)) < height &&
+         edges.End(text) <= edges.End(field);
+}
+
 }  // namespace
 
 zqFieldText RelationToField(const zqEdges& edges, const zqRect& text, const zqRect& field, bool button) {
@@ -49,6 +58,44 @@ zqFieldText RelationToField(const zqEdges& edges, const zqRect& text, const zqRe
   return {follows,
           gap(follows ? above : below) * (inColumn ? kAcross : kElsewhere) + (inColumn ? 0 : zqUnitsPerInch),
           !inColumn};
+}
+
+std::vector<zqTextRun*> NamesBelow(const zqEdges& edges, const std::vector<zqTextRun*>& runs,
+                                   const std::vector<zqRect>& fields) {
+  constexpr size_t kNone = SIZE_MAX;
+  std::vector<zqTextRun*> names(fields.size()), above(fields.size());
+  // One that leads to a field in its own row is the name of that.
+  const auto leads = [&edges](const zqRect& text) {
+    return [&edges, &text](const zqRect& field) {
+      const int32_t gap = edges.Start(field) - edges.End(text), middle = edges.Middle(text);
+      return edges.Before(field) < middle && middle < edges.After(field) && gap >= 0 &&
+             gap < 2 * edges.Block(field);
+    };
+  };
+  for (zqTextRun* run : runs) {
+    if (std::ranges::any_of(fields, leads(run->m_visRect))) continue;
+    for (size_t i = 0; i < fields.size(); ++i) {
+      if (MayName(edges, run->m_visRect, fields[i], true)) names[i] = run;
+      if (MayName(edges, run->m_visRect, fields[i], false)) above[i] = run;
+    }
+  }
+  const auto fieldBelow = [&](const zqTextRun* name) {
+    const auto found = std::ranges::find(above, name);
+    return found != above.end() ? static_cast<size_t>(found - above.begin()) : kNone;
+  };
+  std::vector<zqTextRun*> result(fields.size());
+  for (size_t first = 0; first < fields.size(); ++first) {
+    if (above[first] != nullptr) continue;
+    std::vector<size_t> column;
+    size_t next = first;
+    while (next != kNone && names[next] != nullptr && column.size() < fields.size()) {
+      column.push_back(next);
+      next = fieldBelow(names[next]);
+    }
+    if (next == kNone)
+      for (const size_t i : column) result[i] = names[i];
+  }
+  return result;
 }
 
 zqTextRun* TextOfField(const std::vector<zqTextRun*>& runs, const zqRect& field, bool button, bool* follows) {

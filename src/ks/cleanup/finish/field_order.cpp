@@ -32,6 +32,7 @@ struct Field {
   const zqAnnot* widget;
   zqCSO* cell;                  ///< of a table; null for none
   int32_t inCell;               ///< how many fields share the cell
+  zqTextRun* nameBelow = nullptr;
   std::vector<Place> places{};  ///< to choose from, the best one first
   const Place* place = nullptr;
   int32_t rank = 0;  ///< of the best place, or that of the field above
@@ -53,6 +54,23 @@ zqTextRun& LastOfWords(zqTextRun& run, const zqEdges& edges) {
     last = static_cast<zqTextRun*>(next);
   }
   return *last;
+}
+
+/// Of those to write in. In a table the cells tell.
+void FindNamesBelow(zqCSO& page, std::vector<Field>& fields) {
+  std::vector<Field*> toWrite;
+  std::vector<zqRect> places;
+  for (Field& field : fields) {
+    if (field.widget->m_kind != zqAnnotTextField || field.cell != nullptr) continue;
+    toWrite.push_back(&field);
+    places.push_back(field.widget->m_visRect);
+  }
+  std::vector<zqTextRun*> texts = ReadRuns(page);
+  std::erase_if(texts, [](const zqTextRun* text) {
+    return !HasLongWord(View(WideTextOf(*text))) || text->GetMy(zqTypeTableCell) != nullptr;
+  });
+  const std::vector<zqTextRun*> names = NamesBelow(page.Edges(), texts, places);
+  for (size_t i = 0; i < names.size(); ++i) toWrite[i]->nameBelow = names[i];
 }
 
 /// What a listener is told of the page, and in which order.
@@ -85,6 +103,10 @@ class Reading {
     constexpr int32_t kHalfAsGood = zqUnitsPerInch / 2;
     constexpr size_t kMost = 32;
     const bool button = field.widget->m_kind == zqAnnotCheckBox || field.widget->m_kind == zqAnnotRadioButton;
+    if (field.nameBelow != nullptr) {
+      zqCSO* const at = PlaceBeside(*field.nameBelow, true);
+      return {{at, true, RankOf(*at, true), kMostWorth}};
+    }
     std::vector<Place> places;
     bool alone = field.cell != nullptr;
     for (const auto& [run, cell, edges, word] : m_texts) {
@@ -230,14 +252,14 @@ void HangAll(zqCSO& page, const std::vector<Field>& fields) {
 void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements) {
   std::unordered_map<const zqCSO*, int32_t> inCell;
   for (const zqContainer* element : elements) ++inCell[element->GetMy(zqTypeTableCell)];
-  const Reading reading(page);
   std::vector<Field> fields;
   for (zqContainer* element : elements) {
     zqCSO* const cell = element->GetMy(zqTypeTableCell);
-    Field& field = fields.emplace_back(
-        Field{element, static_cast<const zqAnnot*>(element->FirstKid(true)), cell, inCell[cell]});
-    field.places = reading.PlacesOf(field);
+    fields.push_back({element, static_cast<const zqAnnot*>(element->FirstKid(true)), cell, inCell[cell]});
   }
+  FindNamesBelow(page, fields);
+  const Reading reading(page);
+  for (Field& field : fields) field.places = reading.PlacesOf(field);
   if (const zqEdges edges = page.Edges(); LeadBack(fields, edges)) OrderByTexts(fields, edges);
   ChoosePlaces(fields);
   HangAll(page, fields);
