@@ -534,6 +534,7 @@ TEST(Pagination, ANumberAtTheSideOfALineIsThatOfThePageOrText) {
       document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
       records.push_back(&AddSpread(document, page, feet[static_cast<size_t>(page)], 6200));
     }
+    if (!silent) AddSpread(document, 1, {"Carried forward", "1240"}, 300);
     document.Add(0, "Total costs of the harbours", kBody, {3000, 3080, 600, 1800});
     document.Add(1, "Members of the crews", kBody, {3000, 3080, 600, 1800});
     document.Add(2, "Boats of the harbours", kBody, {3000, 3080, 600, 1800});

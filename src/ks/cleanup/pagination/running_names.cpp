@@ -250,12 +250,15 @@ bool zqRunningTexts::HasSum(const Single& single) const {
     for (size_t page = single.page - std::min(single.page, kReach);
          page < m_pages.size() && page <= single.page + kReach; ++page) {
       const int64_t distance = static_cast<int64_t>(page) - static_cast<int64_t>(single.page);
-      const auto agrees = [&](const zqRunningWords& piece) {
-        bool countsOn = false;
-        return piece.letters.empty() && zqNumbersAgree(numbers, piece.numbers, distance, countsOn);
-      };
+      // The same at the other side is a sum that is carried forward.
       const auto isLikeIt = [&](const Text& other) {
-        return !IsWithin(m_pages[page], other) && std::ranges::any_of(PiecesOf(*other.record), agrees);
+        const bool isBeside = IsInBand(m_pages[page], other, single.side);
+        return !IsWithin(m_pages[page], other) &&
+               std::ranges::any_of(PiecesOf(*other.record), [&](const zqRunningWords& piece) {
+                 bool countsOn = false;
+                 return piece.letters.empty() && zqNumbersAgree(numbers, piece.numbers, distance, countsOn) &&
+                        (countsOn || isBeside);
+               });
       };
       if (page != single.page && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return true;
     }
