@@ -638,6 +638,38 @@ void HeadSubheadings(const zqTable& table, const Cells& cells) {
       SetHeader(*cell, true);
 }
 
+/// The first column of a list that goes on beside itself without heads: its first row has values, where those
+/// of the columns before it have names, and then come the same kinds of values in the same order.
+std::optional<int32_t> ListWithoutHeads(const Cells& cells) {
+  struct Column {
+    bool named = false, amount = false;
+    int32_t numbers = 0;  ///< more than words, below the first row
+  };
+  std::map<int32_t, Column> columns;
+  for (zqTableCell* cell : cells) {
+    Column& column = columns[cell->m_colIndex];
+    if (cell->m_rowIndex != 0) {
+      if (cell->FirstKid()) column.numbers += CheckIfNumber(*cell) ? 1 : -1;
+    } else if (cell->m_colSpan > 1 || !cell->FirstKid()) {
+      return std::nullopt;
+    } else {
+      column.amount = IsAmount(View(Trimmed(WideTextOf(*cell))));
+      column.named = !CheckIfNumber(*cell);
+    }
+  }
+  const auto start = std::ranges::find_if(columns, [](const auto& column) { return column.second.amount; });
+  const auto width = std::distance(start, columns.end());
+  if (width < 2 || width > std::distance(columns.begin(), start)) return std::nullopt;
+  int32_t numbers = 0, words = 0;
+  for (auto own = start, other = columns.begin(); own != columns.end(); ++own, ++other) {
+    const bool number = own->second.numbers > 0;
+    if (number != (other->second.numbers > 0) || number != own->second.amount || !other->second.named)
+      return std::nullopt;
+    ++(number ? numbers : words);
+  }
+  return numbers > 0 && words > 0 ? std::optional(start->first) : std::nullopt;
+}
+
 /// Whether the columns are several lists side by side: the head of the first column recurs beside it, or
 /// heads stand over several columns each, which hold the same kinds of values in the same order.
 bool AreListsSideBySide(const Cells& cells) {
@@ -671,18 +703,20 @@ bool IsNameless(zqTableCell& cell) {
          std::ranges::all_of(View(text), [](wchar_t c) { return c == L' ' || IsBulletShape(c); });
 }
 
-/// What names nothing heads no row: an empty cell, bullets, a note below the table, and the first of several
-/// lists side by side.
+/// What names nothing heads no row: an empty cell, bullets, a sentence or a note across the table, and the
+/// first of several lists side by side. The values that such a list begins with head no column.
 void UnheadNameless(const zqTable& table, const Cells& cells) {
   std::set<int32_t> rows;  // that have values
   for (const zqTableCell* cell : cells)
     if (cell->m_colIndex > 0 && !cell->m_header) rows.insert(cell->m_rowIndex);
-  const bool lists = AreListsSideBySide(cells);
+  const std::optional<int32_t> headless = ListWithoutHeads(cells);
+  const bool lists = headless || AreListsSideBySide(cells);
   const auto end = static_cast<int32_t>(table.NumRows()), width = static_cast<int32_t>(table.NumCols());
   for (zqTableCell* cell : cells) {
+    if (headless && cell->m_rowIndex == 0 && cell->m_colIndex >= *headless) SetHeader(*cell, false);
     if (!cell->m_header || cell->m_colIndex > 0) continue;
-    const bool note =
-        cell->m_rowIndex > 0 && width > 1 && cell->m_colSpan >= width && SlotsOf(*cell).bottom == end;
+    const bool note = cell->m_rowIndex > 0 && width > 1 && cell->m_colSpan >= width &&
+                      (SlotsOf(*cell).bottom == end || IsSentence(View(Trimmed(WideTextOf(*cell)))));
     if (note || (rows.contains(cell->m_rowIndex) && ((lists && cell->m_rowIndex > 0) || IsNameless(*cell))))
       SetHeader(*cell, false);
   }
