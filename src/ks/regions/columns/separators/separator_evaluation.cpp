@@ -176,7 +176,7 @@ int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator,
   constexpr int32_t kFewestLabels = 4;
   const zqAxes axes{separator.vertical};
   const zqRect covered = axes.Rect(axes.Column(area), Common(axes.Flow(area), separator.extent));
-  int32_t found = 0, followed = 0;
+  int32_t written = 0, followed = 0, found = 0;  // labels that stand below all texts are none of theirs
   const zqRect* label = nullptr;  // written right before
   for (const zqTxtLn& line : page.lines) {
     const zqRect& own = line.cso->m_visRect;
@@ -186,8 +186,8 @@ int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator,
     // In a form, what stands below a label may be that of the next field.
     const bool wraps = page.annotLineCount == 0 && label != nullptr &&
                        GapBetween(axes.Flow(*label), axes.Flow(own)) < line.fontHeight;
-    found += isLabel && !wraps;
-    followed += label != nullptr && !isLabel;
+    written += isLabel && !wraps;
+    if (label != nullptr && !isLabel) ++followed, found = written;
     label = isLabel ? &own : nullptr;
   }
   const int32_t labels = labelsBefore > 0 ? labelsBefore : found;
