@@ -429,8 +429,11 @@ bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* n
                            int32_t textEnd) const {
   if (BeSameBaseLine(previous, line)) return true;
   const bool isRestOfItem = item != nullptr && IsRestOfItem(*item, previous, line, textEnd);
+  // Its title may be bold, and fill the first line.
+  const bool isRestOfCaption =
+      BeginsCaption(previous) && EndsSentence(previous) && !EndsEarly(previous, line, textEnd);
   if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line) &&
-      !IsRestOfSentence(previous, line, next, textEnd) && !isRestOfItem)
+      !IsRestOfSentence(previous, line, next, textEnd) && !isRestOfItem && !isRestOfCaption)
     return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
   // A sign of another font may move its line down a little.
