@@ -1,87 +1,15 @@
 #include "ks/structure/order/arrow_steps.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
-#include <optional>
 #include <set>
 
-#include "foundation/outline.h"
-#include "foundation/rect_index.h"
+#include "ks/common/arrows.h"
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
-#include "model/graphic.h"
+#include "model/cso.h"
 
 namespace {
-
-/// The corners of what is drawn in one go.
-using Trace = std::vector<zqPoint>;
-
-std::vector<Trace> TracesOf(const zqGraphic& path) {
-  std::vector<Trace> traces;
-  for (const zqPathOperation& operation : zqOperationsOf(path.m_data)) {
-    if (operation.BeginsSubPath() || traces.empty()) traces.emplace_back();
-    for (size_t i = 0; i < operation.NumPoints(); ++i) {
-      if (std::ranges::find(traces.back(), operation.Point(i)) == traces.back().end())
-        traces.back().push_back(operation.Point(i));
-    }
-  }
-  std::erase_if(traces, [](const Trace& trace) { return trace.empty(); });
-  return traces;
-}
-
-double Distance(const zqPoint& a, const zqPoint& b) {
-  return std::hypot(double{1} * a.x - b.x, double{1} * a.y - b.y);
-}
-
-struct Arrow {
-  zqPoint from, to;
-  double head = 0;  ///< how long it is
-};
-
-zqRect PlaceOf(const Trace& trace) {
-  zqRect place;
-  for (const zqPoint& point : trace) place.Enclose(point);
-  return place;
-}
-
-/// The line behind a head ends at the middle of one side, or goes on a little towards the tip.
-std::vector<Arrow> FindArrows(const std::vector<zqCSO*>& drawings) {
-  constexpr size_t kCornersOfHead = 3;
-  std::vector<Trace> heads, lines;
-  zqRectIndex places;
-  for (const zqCSO* object : drawings) {
-    const auto& path = static_cast<const zqGraphic&>(*object);
-    if (path.m_data.size() > zqGraphic::kMaxExactData) continue;
-    for (Trace& trace : TracesOf(path)) {
-      const bool isHead = path.m_filled && trace.size() == kCornersOfHead;
-      if (!isHead) places.Add(static_cast<int32_t>(lines.size()), PlaceOf(trace));
-      (isHead ? heads : lines).push_back(std::move(trace));
-    }
-  }
-  std::vector<Arrow> arrows;
-  for (const Trace& head : heads) {
-    const zqRect place = PlaceOf(head);
-    std::optional<Arrow> arrow;
-    double nearest = 0;
-    for (const int32_t line : places.Near(Inflated(place, LongerSide(place) / 2))) {
-      for (size_t i = 0; i < kCornersOfHead; ++i) {
-        const zqPoint &tip = head[i], &a = head[(i + 1) % kCornersOfHead],
-                      &b = head[(i + 2) % kCornersOfHead];
-        const zqPoint foot{segm::Middle({a.y, b.y}), segm::Middle({a.x, b.x})};
-        const double length = Distance(tip, foot);
-        const auto distance = [&](const zqPoint& point) { return Distance(point, foot); };
-        const auto [end, start] = std::ranges::minmax(lines[static_cast<size_t>(line)], {}, distance);
-        if (2 * distance(end) > length || distance(start) < length || (arrow && distance(end) >= nearest))
-          continue;
-        nearest = distance(end);
-        arrow = {start, tip, length};
-      }
-    }
-    if (arrow) arrows.push_back(*arrow);
-  }
-  return arrows;
-}
 
 /// The places of the blocks in a box.
 using ChartStep = std::vector<size_t>;
@@ -111,7 +39,7 @@ Chart ChartOf(const std::vector<zqCSO*>& order, const std::vector<zqCSO*>& drawi
     return step;
   };
   Chart chart;
-  for (const Arrow& arrow : FindArrows(drawings)) {
+  for (const zqArrow& arrow : FindArrows(drawings)) {
     const ChartStep from = stepAt(arrow.from, arrow.to, arrow.head),
                     to = stepAt(arrow.to, arrow.from, arrow.head);
     if (from.empty() || to.empty() || from == to) continue;

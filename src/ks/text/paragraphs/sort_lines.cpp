@@ -359,6 +359,11 @@ bool zqSortLines::IsTitleFont(zqTextLine* line) {
   return IsBoldName(View(name)) || name.ContainsStr("gothic", 0, nullptr, false);
 }
 
+bool zqSortLines::Initialize(zqCSO* page) {
+  m_chart = zqChartTexts(*page);
+  return true;
+}
+
 bool zqSortLines::Process(zqCSO* region) {
   if (!RemoveLinesFromFigures(region)) return false;
   std::vector<zqTextLine*> lines = zqLinesOf(*region, zqBesideText | zqTypeParagraph);
@@ -471,6 +476,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     if (previous == nullptr || isItem || isCaption || BeginsNote(*line) || zqIsFormRow(*line) ||
         zqIsFormRow(*lists.back().front(), *previous) || IsLabelInBrackets(*previous) ||
         BeginsWithLabelInBrackets(*previous, *line) || EndsEquation(*previous, line) ||
+        m_chart.AreSteps(previous->m_visRect, line->m_visRect) ||
         (item == nullptr &&
          (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)))) ||
         (item == nullptr && IsRow(*previous, *line, next, textEnd)) ||

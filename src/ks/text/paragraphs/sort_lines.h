@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "ks/common/arrows.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 
 /// Makes the first paragraphs of a region out of its loose text lines. A line begins a new one where font,
@@ -12,6 +13,7 @@ class zqSortLines : public zqParagraphKS {
  public:
   zqSortLines(uint32_t onMask, uint32_t exceptMask);
   const char* Name() override { return "Sort Lines"; }
+  bool Initialize(zqCSO* page) override;
   bool Process(zqCSO* region) override;
   /// Whether the name of the font tells of a title.
   static bool IsTitleFont(zqTextLine* line);
@@ -39,4 +41,5 @@ class zqSortLines : public zqParagraphKS {
   bool CreateParagraph(const std::vector<zqTextLine*>& lines);
 
   std::array<Spacings, 6> m_spacings;  ///< by orientation
+  zqChartTexts m_chart;
 };

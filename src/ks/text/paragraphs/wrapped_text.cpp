@@ -178,6 +178,7 @@ zqLastLineDone::zqLastLineDone(uint32_t onMask, uint32_t exceptMask) : zqParagra
 bool zqLastLineDone::Initialize(zqCSO* page) {
   m_leading.Measure(*page);
   m_counted.Collect(*page);
+  m_chart = zqChartTexts(*page);
   m_above = nullptr;
   return true;
 }
@@ -210,5 +211,6 @@ bool zqLastLineDone::Process(zqCSO* object) {
     default:
       paragraph.m_lastLineDone = terminated;
   }
+  if (m_chart.IsStep(paragraph.m_visRect)) paragraph.m_lastLineDone = true;
   return true;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "ks/common/arrows.h"
 #include "ks/text/paragraphs/counted_texts.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 #include "ks/text/paragraphs/sentence_leading.h"
@@ -44,5 +45,6 @@ class zqLastLineDone : public zqParagraphKS {
  private:
   zqSentenceLeading m_leading;
   zqCountedTexts m_counted;
+  zqChartTexts m_chart;
   zqTextLine* m_above = nullptr;  ///< the last one of the paragraph before
 };
