@@ -247,6 +247,18 @@ def cover():
     return f"BT 14 TL 250 700 Td /F 17 Tf (Harbour Tales) ' /F 13 Tf 20 -24 Td (Anna Lee) ' 0 -24 Td (June 2026) ' /F 9 Tf -198 -24 Td {text * 3} ET"
 
 
+def trials():
+    """Bold titles, of which two have a colon and a table below them, and one begins with the name of a function."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
+    page = f"BT 14 TL 72 740 Td /B 11 Tf (Costs) ' {text} 0 -14 Td /B 11 Tf (Results) ' {text} 0 -14 Td /B 11 Tf (onLoad instead of onDraw) ' {text} ET\n"
+    for top, name in ((600, "Pier Test 1: No Load"), (480, "Pier Test 2: Ten Boats")):
+        page += f"BT /B 11 Tf 72 {top + 8} Td ({name}) Tj ET\n"
+        page += "".join(f"BT /F 11 Tf 76 {top - 13 - 18 * row} Td (Boat {row}) Tj 150 0 Td ({row * 7} tons) Tj ET\n" for row in range(4))
+        page += "".join(f"72 {top - 18 * row} m 372 {top - 18 * row} l S\n" for row in range(5))
+        page += "".join(f"{x} {top} m {x} {top - 72} l S\n" for x in (72, 222, 372))
+    return f"{page}BT 14 TL 72 370 Td /B 11 Tf (Outlook) ' {text} ET"
+
+
 def under(lines, below):
     """Bold lines in the middle, below a date at the right, and above a text no smaller."""
     title = " ".join(f"1 0 0 1 {306 - 3.2 * len(line)} {700 - 14 * n} Tm ({line}) Tj" for n, line in enumerate(lines))
@@ -423,6 +435,8 @@ def main():
         same = [text.strip() for _, tag, text in elements(host, place / "alike.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "cover.pdf").write_text(pdf([cover(), *chapters(2)]))
         covered = [text.strip() for _, tag, text in elements(host, place / "cover.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "trials.pdf").write_text(pdf([trials()]))
+        tried = [text.strip() for _, tag, text in elements(host, place / "trials.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "marked.pdf").write_text(pdf([marked(), *chapters(2)]))
         marks = [text.strip() for _, tag, text in elements(host, place / "marked.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "columns.pdf").write_text(pdf([*map(with_small_headings, chapters(8)), in_columns()]))
@@ -516,6 +530,8 @@ def main():
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
+        "titles with a colon above tables, and one that begins with a name": (
+            tried, ["Costs", "Results", "onLoad instead of onDraw", "Pier Test 1: No Load", "Pier Test 2: Ten Boats", "Outlook"]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "a sentence among titles, and titles below formulas": (

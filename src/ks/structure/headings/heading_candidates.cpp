@@ -109,7 +109,7 @@ class Judge {
   }
   /// One of several "Place: Town Hall" below each other; the first or last in larger type may be a title.
   /// "Article 1: Payment" counts, and may stand above "Section A: Due Dates"; "Background: Networks" may be
-  /// one of the titles above text that begins so.
+  /// one of the titles above text that begins so, or "Test 1: No Load" one of those above tables.
   bool IsNamedValue() const {
     const zqTmpStr<wchar_t> text = m_record.m_unicode.Get();
     const size_t colon = View(text).find(L':');
@@ -122,7 +122,8 @@ class Judge {
              !(isTitle && StandsOutFrom(m_record, *record));
     };
     const bool above = isOne(m_before), below = isOne(m_after);
-    return isOne(&m_record) && (AtMost(1.0f) ? above || below : above && below);
+    return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
+           (AtMost(1.0f) ? above || below : above && below);
   }
   /// "GENERAL" below "PART II", whatever its type.
   bool NamesHeading() const {

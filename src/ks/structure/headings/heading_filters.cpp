@@ -261,10 +261,14 @@ class Filter {
            !IsInCapitals(*c.m_pgData);
   }
 
-  /// Not with "b)", nor with a name such as "iOS".
+  /// Not with "b)", nor with a name such as "iOS" or "onLoad", but with the "ifL" of a formula.
   static bool BeginsSmall(const zqDocStructure& c) {
     const zqTmpStr<wchar_t> text = Trimmed(c.m_pgData->m_unicode.Get());
-    return text.length() > 1 && IsSmallLetter(text[0]) && (IsSmallLetter(text[1]) || IsWideBlank(text[1]));
+    const std::wstring_view word = View(text).substr(0, View(text).find_first_of(L" \u00A0"));
+    const auto capital = std::ranges::find_if_not(word, IsSmallLetter);
+    const bool isName = word.end() - capital > 1 && IsLetter(capital[0]) && IsSmallLetter(capital[1]);
+    return text.length() > 1 && IsSmallLetter(text[0]) &&
+           (IsWideBlank(text[1]) || (IsSmallLetter(text[1]) && !isName));
   }
   static uint32_t CountBeginningSmall(const zqHeadingCandidates& candidates) {
     uint32_t count = 0;
