@@ -364,6 +364,20 @@ bool BeginsWithAddress(std::wstring_view text) {
   return word.starts_with(L"www.") || word.find(L"://") != word.npos || word.find(L'@') != word.npos;
 }
 
+bool IsCopyrightNotice(std::wstring_view text) {
+  constexpr std::wstring_view kWord = L"copyright", kSign = L"(c)";
+  const auto skip = [&text](std::wstring_view word) {
+    text = text.substr(std::min(text.find_first_not_of(kBlanks), text.size()));
+    const bool begins = std::ranges::equal(text.substr(0, word.size()), word, {}, SmallLetterOf);
+    if (begins) text.remove_prefix(word.size());
+    return begins;
+  };
+  const bool isNamed = skip(kWord);
+  const bool isSigned = skip(kSign);
+  skip({});
+  return !text.empty() && (text[0] == L'\u00A9' || ((isNamed || isSigned) && IsWideDigit(text[0])));
+}
+
 bool EndsWithStop(std::wstring_view text) {
   constexpr std::wstring_view kGoingOnSmall = L";{}\u061B\uFF1B";
   text = WithoutBlanks(text);
@@ -402,8 +416,7 @@ bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next) {
   constexpr std::wstring_view kInPrograms = L";{}";
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
   const auto letter = std::ranges::find_if(View(nextText), IsLetter);
-  // A notice of copyright has no full stop.
-  const bool isWhole = EndsSentence(line) || (text.length() > 0 && text[0] == L'\u00A9');
+  const bool isWhole = EndsSentence(line) || IsCopyrightNotice(View(text));
   return isWhole && !IsOneOf(*text.LastChar(), kInPrograms) && letter != View(nextText).end() &&
          !IsSmallLetter(*letter);
 }

@@ -50,6 +50,8 @@ bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second);
 /// Whether the first word of a text is an address of the web or of mail. It begins small wherever it stands,
 /// also below a title.
 bool BeginsWithAddress(std::wstring_view text);
+/// "© 2008 Harbour Trust", also behind the word itself. It has no full stop.
+bool IsCopyrightNotice(std::wstring_view text);
 /// Whether a text ends with a full stop or a colon, also in quotation marks or before the number of a note.
 /// So do most that end with an address or a fraction.
 bool EndsWithStop(std::wstring_view text);

@@ -97,6 +97,16 @@ TEST(Sentences, EndWithAStop) {
     EXPECT_FALSE(EndsWithStop(text)) << testing::PrintToString(text);
 }
 
+TEST(Sentences, TellWhoOwnsTheRights) {
+  for (const std::wstring_view text :
+       {L"\u00A9 Harbour Trust", L" Copyright \u00A9 2026 Anna Lee", L"COPYRIGHT 2026", L"(c) 2026 Anna Lee",
+        L"Copyright (C) 2026 Anna Lee"})
+    EXPECT_TRUE(IsCopyrightNotice(text)) << testing::PrintToString(text);
+  for (const std::wstring_view text :
+       {L"Copyright and Licence", L"(c) Boats and nets", L"2026 \u00A9", L"Copyright", L""})
+    EXPECT_FALSE(IsCopyrightNotice(text)) << testing::PrintToString(text);
+}
+
 TEST(Sentences, GoOnBehindFullLines) {
   TestPage page(R"page(Page y0..6600 x0..5100
   Region

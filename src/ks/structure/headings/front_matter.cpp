@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
@@ -30,6 +31,13 @@ bool StandsAboveText(const zqDocSurvey& doc, const zqDocStructure& heading) {
   return true;
 }
 
+/// "© 2008 Harbour Trust", or "Harbour Trust, Pier Road 4, www.harbour.example".
+bool NamesOwner(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  return IsCopyrightNotice(View(text)) ||
+         BeginsWithAddress(View(text).substr(View(text).find_last_of(L" \u00A0") + 1));
+}
+
 /// The headings at the top of the first page, up to the first that has text or a table below it.
 struct FrontMatter {
   FrontMatter(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
@@ -44,11 +52,11 @@ struct FrontMatter {
       if (headsText || slot == 0 || slot > last) return;
       heading = NextEntry(heading);
     }
-    headsText = true;
+    headsText = !NamesOwner(*headings.back()->m_pgData);
   }
 
   std::vector<zqDocStructure*> headings;
-  bool headsText = false;  ///< the last of them; on a cover there is none
+  bool headsText = false;  ///< the last of them; on a cover, or where the owner is named, there is none
 };
 
 bool Counts(const zqDocSurvey& doc, const zqDocStructure& heading) {
