@@ -247,6 +247,13 @@ def cover():
     return f"BT 14 TL 250 700 Td /F 17 Tf (Harbour Tales) ' /F 13 Tf 20 -24 Td (Anna Lee) ' 0 -24 Td (June 2026) ' /F 9 Tf -198 -24 Td {text * 3} ET"
 
 
+def tale(owner):
+    """Below its title stand an author and an owner, and above the texts chapters that count, in italics of the same size."""
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' " * 4
+    parts = " ".join(f"/I 11 Tf 0 -14 Td (Chapter {n} : {name}) ' /F 11 Tf 0 -8 Td {text}" for n, name in enumerate(("The Reef", "Pros and Cons", "As Master Wishes"), 1))
+    return (f"BT 14 TL 72 740 Td /B 24 Tf (Harbour Tales) ' /B 17 Tf 0 -24 Td (Anna Lee) ' /B 12 Tf 0 -14 Td ({owner}) ' /F 11 Tf 0 -24 Td {text} {parts} ET")
+
+
 def trials():
     """Bold titles, of which two have a colon and a table below them, and one begins with the name of a function."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
@@ -435,6 +442,10 @@ def main():
         same = [text.strip() for _, tag, text in elements(host, place / "alike.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "cover.pdf").write_text(pdf([cover(), *chapters(2)]))
         covered = [text.strip() for _, tag, text in elements(host, place / "cover.pdf", place) if re.fullmatch(r"H\d", tag)]
+        owned = []
+        for owner in ("Copyright 2026 Harbour Trust", "Harbour Trust, Pier Road 4, www.harbour.example"):
+            (place / "tale.pdf").write_text(pdf([tale(owner)]))
+            owned.append([text.strip() for _, tag, text in elements(host, place / "tale.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "trials.pdf").write_text(pdf([trials()]))
         tried = [text.strip() for _, tag, text in elements(host, place / "trials.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "marked.pdf").write_text(pdf([marked(), *chapters(2)]))
@@ -530,6 +541,8 @@ def main():
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
+        "chapters in the size of the text, and no author, owner or address": (
+            owned, [["Harbour Tales", "Chapter 1 : The Reef", "Chapter 2 : Pros and Cons", "Chapter 3 : As Master Wishes"]] * 2),
         "titles with a colon above tables, and one that begins with a name": (
             tried, ["Costs", "Results", "onLoad instead of onDraw", "Pier Test 1: No Load", "Pier Test 2: Ten Boats", "Outlook"]),
         "a title of four lines": (named, [" ".join(lines)]),

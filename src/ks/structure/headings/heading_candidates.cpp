@@ -88,6 +88,11 @@ class Judge {
 
   bool AtMost(float points) const { return m_doc.fonts.SimilarToBodyFont(m_record.m_font, points); }
   bool IsInBodySize() const;
+  /// "Chapter 1: A Runaway Reef", in another face than the text.
+  bool CountsInOwnFace() const {
+    return !m_doc.fonts.BeBodyFont(m_record.m_font) && !AtMost(-kHardlyLarger) &&
+           m_doc.series.CountTitle(m_record);
+  }
   bool StandsOutInBodyFont(Style& style) const;
   bool StandsOutByFont(Style& style) const;
   bool IsTooWeak(const Style& style) const;
@@ -412,7 +417,7 @@ bool Judge::IsHeading() const {
 
   const zqFontStatType type = GetFontType(m_record.m_font);
   Style style{type == zqFontBold, type == zqFontBlack, type == zqFontItalic, type == zqFontDemi,
-              m_doc.series.CountSection(m_record) || IsFormatSubSec(text)};
+              m_doc.series.CountSection(m_record) || IsFormatSubSec(text) || CountsInOwnFace()};
   if (!style.black && !style.italic && m_record.m_font.vSize >= kAsGoodAsBold) style.bold = true;
   if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style) : StandsOutByFont(style)))
     return false;

@@ -258,7 +258,7 @@ class Filter {
     if (!m_candidates.mostlyNumbered && m_doc.fonts.BeBodyFont(c.Font())) return true;
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
            !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&
-           !IsInCapitals(*c.m_pgData);
+           !IsInCapitals(*c.m_pgData) && !m_doc.series.CountTitle(*c.m_pgData);
   }
 
   /// Not with "b)", nor with a name such as "iOS" or "onLoad", but with the "ifL" of a formula.
