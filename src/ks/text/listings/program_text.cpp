@@ -49,7 +49,8 @@ struct Piece {
   bool isMixed = false;  ///< of a line that has other letters as well
   bool isBreak = false;  ///< an arrow at the end of a line that was too long and goes on below
   bool isOnTint = false;
-  bool isNumbered;  ///< the number of the line stands before it, and lies in its rectangle
+  bool isBehindTyped = false;  ///< painted in one go with the typed text before it in its line
+  bool isNumbered;             ///< the number of the line stands before it, and lies in its rectangle
 };
 
 Piece::Piece(zqTextLine& line)
@@ -252,6 +253,7 @@ class Page {
     };
     for (size_t i = 0; i < painted.size(); ++i) {
       m_pieces[i].isBreak = !painted[i].IsTyped() && IsArrows(painted[i].text) && !goesOn(i);
+      m_pieces[i].isBehindTyped = i > 0 && painted[i - 1].IsTyped() && goesOn(i - 1);
       if (i == 0 || m_pieces[i].isBreak || !goesOn(i - 1)) continue;
       const Piece &before = painted[i - 1], &piece = painted[i];
       if (before.IsTyped() == piece.IsTyped() || before.IsNumber() || piece.IsNumber() || IsRemark(piece))
@@ -274,26 +276,19 @@ class Page {
   /// The number of the line right before a piece of it, at any indent; null when there is none.
   const Piece* NumberBefore(const Piece& piece) const {
     constexpr int32_t kDeepestIndent = 30;  // type sizes
-    const Piece* const last = LastBefore(piece, kDeepestIndent);
-    if (last == nullptr || !last->IsNumber()) return nullptr;
-    // A typed figure right behind a typed word is a word, too. The numbers of lines may have names before
-    // them.
-    const Piece* const word = last->IsTyped() ? LastBefore(*last, 1) : nullptr;
-    return word == nullptr || !word->IsTyped() ? last : nullptr;
-  }
-
-  /// What stands nearest before a piece in its line, so many type sizes away at most; null when nothing does.
-  const Piece* LastBefore(const Piece& piece, int32_t farthest) const {
     const Piece* last = nullptr;
-    for (int32_t i : m_places.Near(
-             {piece.rect.top, piece.rect.bottom, piece.rect.left - farthest * piece.size, piece.rect.left})) {
+    for (int32_t i : m_places.Near({piece.rect.top, piece.rect.bottom,
+                                    piece.rect.left - kDeepestIndent * piece.size, piece.rect.left})) {
       const Piece& other = m_pieces[static_cast<size_t>(i)];
       if (&other != &piece && other.rect.right <= piece.rect.left &&
           std::abs(other.baseline - piece.baseline) <= piece.size / 3 &&
           (last == nullptr || other.rect.left > last->rect.left))
         last = &other;
     }
-    return last;
+    // A typed figure behind a typed word is a word, too, however wide the gap. The numbers of lines may have
+    // names before them.
+    const bool isNumber = last != nullptr && last->IsNumber() && !(last->IsTyped() && last->isBehindTyped);
+    return isNumber ? last : nullptr;
   }
 
   /// The arrow that says that the line of a piece goes on below; null when there is none.
