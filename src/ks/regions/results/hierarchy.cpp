@@ -23,8 +23,8 @@ void Move(zqListElement* element, zqList& from, zqList& to) {
   to.Append(element);
 }
 
-/// A figure that meets a table lies in it, or else grows round it. But pictures that only reach into it, such
-/// as a logo above a form, stand beside it.
+/// A figure that meets a table lies in it, or else grows round it. But pictures stand beside it that only
+/// reach into it, as a logo above a form, and under it those that hold no text, as the paper of a letter.
 int16_t NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
   constexpr int32_t kMost = 50;  // percent
   const zqRect bounds = table.complex.BoundRect();
@@ -39,7 +39,7 @@ int16_t NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
       break;
     }
     if (IsPicture(&figure) && std::ranges::all_of(figure.components, IsPicture) &&
-        !outline.BoundRect().Contains(bounds, kMost))
+        (figure.figureOrigin == zqFigTextTakenOut || !outline.BoundRect().Contains(bounds, kMost)))
       continue;
     if (table.formConf != 0 && !IsPicture(&figure) && table.cso->HasKidsOfType(zqTypeAnnot)) {
       if (LinesOf(page, figure).empty()) figure.grType = zqGrArtifact;  // the frame of a form

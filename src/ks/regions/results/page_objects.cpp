@@ -175,7 +175,7 @@ bool FillUpRegion(const zqRegionPage& page, const zqRegCandidate& candidate, con
   return content.MoveUnder(&region, true, false);
 }
 
-/// A figure gets its drawings and lines, and the tables and annotations that lie in it.
+/// A figure gets its drawings and lines, and the annotations that lie in it. Its tables it has already.
 int16_t FillUpFigure(zqRegionPage& page, zqGraphicElem& figure, const LooseObjects& loose) {
   if (figure.IsFigureOrBlock() && figure.outline.IsEmpty()) CalcFigureOutline(page, figure);
   zqObjList<zqCSO> content;
@@ -184,7 +184,7 @@ int16_t FillUpFigure(zqRegionPage& page, zqGraphicElem& figure, const LooseObjec
     if (line.figureNumb == figure.id && line.containerCSO == nullptr) content.add(*line.cso);
   }
   loose.SelectKidCSOs(figure.IsFigureOrBlock() ? figure.outline : zqOutline(*figure.GetLocationPtr()), -1,
-                      zqTypeTable | zqTypeAnnot, true, content);
+                      zqTypeAnnot, true, content);
   return content.MoveUnder(figure.figureCso, true, false) ? zqStatusOK : zqStatusRefused;
 }
 
