@@ -319,7 +319,7 @@ KEYS = "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenext
 CASES = {
     "check boxes": (clubs("box"), "".join(f"L[{items(club, ['Figure[]'] * 3)}]" for club in CLUBS)),
     "survey": (survey(), "".join(
-        f"P[{question}]L[{''.join(f'LI[LBody[{answer}]]' for answer in answers)}]"
+        f"P[{question}]L[{items(answers, ['Figure[]'] * 3)}]"
         for question, answers in SURVEY).replace(" ", "")),
     "bullets": (clubs("•"), "".join(f"L[{items(club, '•••')}]" for club in CLUBS)),
     "numbers": (clubs(""), "".join(f"L[{items(club, [f'{3 * i + k}.' for k in (1, 2, 3)])}]" for i, club in enumerate(CLUBS))),

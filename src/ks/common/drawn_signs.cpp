@@ -102,6 +102,19 @@ bool IsHollow(const zqCSO* drawing) {
   return !IsFilled(drawing) || drawing->m_fillColor.IsWhite(kWhite);
 }
 
+/// Whether a rule runs all along a side of the place.
+bool IsSideOf(const zqRect& place, const zqCSO& rule) {
+  const zqRect& own = rule.m_visRect;
+  const auto runsAlong = [](int32_t length, int32_t whole, int32_t toOneSide, int32_t toTheOther) {
+    return 10 * length >= 9 * whole && 10 * std::min(toOneSide, toTheOther) <= whole;
+  };
+  const zqPoint center = own.Center();
+  if (rule.IsOfType(zqTypeHorizontalLine))
+    return runsAlong(own.Width(), place.Width(), center.y - place.top, place.bottom - center.y);
+  return rule.IsOfType(zqTypeVerticalLine) &&
+         runsAlong(own.Height(), place.Height(), center.x - place.left, place.right - center.x);
+}
+
 /// The points of strokes, in percent of the rectangle that they fill.
 std::vector<zqPoint> PointsIn(const std::vector<const zqCSO*>& strokes) {
   std::vector<zqPoint> points;
@@ -169,8 +182,11 @@ wchar_t SignOf(std::vector<const zqCSO*> drawings) {
   if (drawings.size() == 1 && ShapeOf(*drawings.front()) == Shape::kBar) return kDash;
   zqRect place;
   for (const zqCSO* part : drawings) place.Enclose(part->m_visRect);
-  // The edge of a box may be drawn by itself, or show round a white one.
+  // The edge of a box may be drawn by itself, as a whole or as four rules, or show round a white one.
+  const auto isSide = [&](const zqCSO* part) { return IsSideOf(place, *part); };
+  const bool hasSides = std::ranges::count_if(drawings, isSide) == 4;
   const auto isOutline = [&](const zqCSO* part) {
+    if (hasSides && isSide(part)) return true;
     const Shape shape = ShapeOf(*part);
     return (shape == Shape::kBox || shape == Shape::kRound) && 2 * part->m_visRect.Area() > place.Area();
   };
