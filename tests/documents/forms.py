@@ -254,8 +254,15 @@ def authors_order(folder):
                                                         (["7a", "8a", "8b", "9a", "10a", "11a"], 360)) for word, y in zip(column, levels)) + grid([350, 380, 500], [y - 5 for y in levels])
     streets = [(72, 680), (252, 680), (72, 640), (252, 640)]
     below = "".join(text(x, y - 9, word, 7) for (x, y), word in zip(streets, ["Name", "Surname", "Number", "Street"]))
+    # A program has put the fields into rows, across halves that have rows of their own.
+    halves = line(72, 720, 540, 720) + line(72, 500, 540, 500) + line(300, 500, 300, 720)
+    halves += "".join(text(80, 700 - 30 * i, word) for i, word in enumerate(["Salary", "Interest", "Pension", "Bonus", "Rent"]))
+    halves += "".join(text(310, 690 - 30 * i, word) for i, word in enumerate(["Employer", "Address", "Telephone", "Signature"]))
+    across = [place for i in range(5) for place in [(180, 698 - 30 * i), (400, 688 - 30 * i)]][:9]
+    in_halves = "Salary 1 Interest 3 Pension 5 Bonus 7 Rent 9 Employer 2 Address 4 Telephone 6 Signature 8"
     cases = {
         "names_below": (below, streets, "Name 1 Surname 2 Number 3 Street 4"),
+        "halves_side_by_side": (halves, across, in_halves),
         "in_order": (rows, beside, "One 1 Two 2 Three 3 Four 4 Five 5"),
         "one_too_early": (rows, [beside[i] for i in (0, 3, 1, 2, 4)], "One 1 2 Two 3 Three 4 Four Five 5"),
         "up_the_page": (rows, beside[::-1], "One 5 Two 4 Three 3 Four 2 Five 1"),

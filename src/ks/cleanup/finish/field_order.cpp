@@ -13,6 +13,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/annot.h"
+#include "model/region.h"
 #include "model/text_run.h"
 #include "model/walk.h"
 
@@ -73,6 +74,12 @@ void FindNamesBelow(zqCSO& page, std::vector<Field>& fields) {
   for (size_t i = 0; i < names.size(); ++i) toWrite[i]->nameBelow = names[i];
 }
 
+/// The half of a form in which something stands; not valid for none.
+zqRect HalfWith(const zqCSO& object) {
+  const zqCSO* const region = object.GetMy(zqTypeRegion);
+  return region != nullptr ? static_cast<const zqRegion*>(region)->m_half : zqRect();
+}
+
 /// What a listener is told of the page, and in which order.
 class Reading {
  public:
@@ -83,7 +90,8 @@ class Reading {
       const bool word = std::ranges::count_if(View(WideTextOf(*run)), IsLetter) >= 2;
       m_texts.push_back({run, run->GetMy(zqTypeTableCell), run->Edges(), word});
     }
-    // A number tells as much as the words beside it, as the one before the place for the answer of a row.
+    // A number tells as much as the words beside it, as the one before the place for the answer of a row. In
+    // the half of a form some rows have nothing else.
     std::unordered_map<const zqCSO*, std::vector<zqSegm>> words;
     for (const Text& text : m_texts)
       if (text.word) words[text.run->GetMy(zqTypeParagraph)].push_back(text.run->m_visRect.YProj());
@@ -93,7 +101,7 @@ class Reading {
       const zqSegm row = text.run->m_visRect.YProj();
       const auto isBeside = [&row](const zqSegm& word) { return segm::Overlap(word, row); };
       text.word |= paragraph != nullptr && std::ranges::any_of(View(WideTextOf(*text.run)), counts) &&
-                   std::ranges::any_of(words[paragraph], isBeside);
+                   (HalfWith(*text.run).IsValid() || std::ranges::any_of(words[paragraph], isBeside));
     }
   }
 
@@ -109,11 +117,12 @@ class Reading {
     }
     std::vector<Place> places;
     bool alone = field.cell != nullptr;
+    const zqRect half = field.cell == nullptr ? HalfWith(*field.element) : zqRect();
     for (const auto& [run, cell, edges, word] : m_texts) {
       const bool inside = field.cell != nullptr && cell == field.cell;
       if (!inside && (field.OwnsCell() || !word || (field.cell == nullptr && cell != nullptr))) continue;
       const zqFieldText text = RelationToField(edges, run->m_visRect, field.widget->m_visRect, button);
-      if (text.apart && !inside) continue;
+      if ((text.apart || (half.IsValid() && !RectsOverlap(half, run->m_visRect))) && !inside) continue;
       alone &= !inside;
       const zqRect& place = field.widget->m_visRect;
       const bool isBelow =
@@ -172,6 +181,30 @@ void OrderByTexts(std::vector<Field>& fields, const zqEdges& edges) {
   });
   int32_t above = 0;
   for (Field& field : fields) above = field.rank = field.places.empty() ? above : field.places.front().rank;
+  std::ranges::stable_sort(fields, {}, &Field::rank);
+}
+
+/// The halves of a form are read one after the other. Where fields lead to and fro between them more often
+/// than there are halves, a program has put them into rows. Then each half gets its own, in their order.
+void OrderByHalves(std::vector<Field>& fields) {
+  std::map<zqRect, int32_t> halves;  // with the rank at which each begins
+  size_t across = 0;
+  zqRect last;
+  for (const Field& field : fields) {
+    const zqRect half = HalfWith(*field.element);
+    across += last.IsValid() && half.IsValid() && segm::Overlap(last.YProj(), half.YProj()) &&
+              !segm::Overlap(last.XProj(), half.XProj());
+    last = half;
+    if (!half.IsValid() || field.places.empty()) continue;
+    int32_t& begin = halves.emplace(half, field.places.front().rank).first->second;
+    begin = std::min(begin, field.places.front().rank);
+  }
+  if (across <= halves.size()) return;
+  int32_t above = 0;
+  for (Field& field : fields) {
+    const auto half = halves.find(HalfWith(*field.element));
+    above = field.rank = half != halves.end() ? half->second : above;
+  }
   std::ranges::stable_sort(fields, {}, &Field::rank);
 }
 
@@ -261,6 +294,7 @@ void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements) {
   const Reading reading(page);
   for (Field& field : fields) field.places = reading.PlacesOf(field);
   if (const zqEdges edges = page.Edges(); LeadBack(fields, edges)) OrderByTexts(fields, edges);
+  OrderByHalves(fields);
   ChoosePlaces(fields);
   HangAll(page, fields);
 }

@@ -57,7 +57,7 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
     if (!PartTitlesOfTables(m_elements, m_pageFrame)) m_status = zqStatusNoMemory;
     SetHeadsAndFeetRight();
     CalcZOrderLevels(page);
-    m_panels = FindPanels(*page);
+    m_panels = FindPanels(*page, m_halves);
     const std::vector<zqCSO*> order = ReadSheet(page, m_elements);
     if (m_status == zqStatusOK) MakeSiblings(order);
   }
@@ -119,6 +119,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadWithPanels(zqCSO* page, Blocks& blocks, 
   };
   const size_t count = blocks.size();
   part(false);
+  if (!MarkHalves(blocks, m_halves)) m_status = zqStatusNoMemory;
   std::vector<zqCSO*> order = read(blocks);
   if (m_status != zqStatusOK || (blocks.size() == count && !TearsPanel(order, m_panels))) return order;
   part(true);
@@ -234,7 +235,7 @@ void zqOrderRegions::SetHeadsAndFeetRight() {
 
 void zqOrderRegions::ReleasePage() {
   m_elements = {};
-  m_separators = m_rules = m_panels = {};
+  m_separators = m_rules = m_panels = m_halves = {};
   m_chains = {};
   for (const char* keeper : kKeepers) FreeKeeper(zqKeeperPage, keeper, false);
 }

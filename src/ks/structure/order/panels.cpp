@@ -4,10 +4,12 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <utility>
 
 #include "foundation/caption_labels.h"
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
@@ -58,8 +60,12 @@ class PanelFinder {
       constexpr int32_t kLeastWidth = zqUnitsPerInch / 2, kLeastHeight = zqUnitsPerInch / 12;
       const zqRect& place = shape->m_visRect;
       if (place.Width() < kLeastWidth || place.Height() < kLeastHeight || !IsBox(*shape)) continue;
-      if (std::ranges::none_of(m_boxes, [&](const Box& box) { return box.rect == place; })) Add(place);
+      if (std::ranges::any_of(m_boxes, [&](const Box& box) { return box.rect == place; })) continue;
+      if (std::optional<Box> box = BoxAt(place)) m_boxes.push_back(std::move(*box));
     }
+    for (const zqCSO* rule : zqCollect(page, zqAnyRule, zqTypeTable))
+      (rule->IsOfType(zqTypeVerticalLine) ? m_uprights : m_rulesAcross).push_back(rule->m_visRect);
+    std::ranges::stable_sort(m_rulesAcross, {}, &zqRect::top);
   }
 
   /// Cells that touch each other have no titles of their own.
@@ -75,15 +81,57 @@ class PanelFinder {
       if (StandsInRows(box) || (!titled && !HasTitle(box) && TouchesAnother(box))) continue;
       panels.push_back(titled ? Enclosing(box.rect, bar->rect) : box.rect);
     }
-    std::ranges::stable_sort(panels, std::greater(), [](const zqRect& panel) { return panel.Area(); });
     return panels;
+  }
+
+  std::vector<zqRect> FindHalves() const {
+    std::vector<zqRect> halves;
+    for (const zqRect& upright : m_uprights) AddHalves(upright, halves);
+    return halves;
   }
 
  private:
   static constexpr int32_t kApart = zqUnitsPerInch / 18;  ///< boxes that do not touch
 
-  /// Unless the box cuts through text, or holds nothing to read.
-  void Add(const zqRect& place) {
+  /// Adds what stands on both sides of a rule, as the halves of a form do: from one rule across both to the
+  /// next, each side has rows of its own.
+  void AddHalves(const zqRect& upright, std::vector<zqRect>& halves) const {
+    constexpr int32_t kLeastHeight = zqUnitsPerInch, kLeastWidth = zqUnitsPerInch / 2;
+    const zqRect* above = nullptr;
+    for (const zqRect& rule : m_rulesAcross) {
+      if (rule.left > upright.left - kLeastWidth || rule.right < upright.right + kLeastWidth ||
+          rule.bottom < upright.top - kApart || rule.top > upright.bottom + kApart)
+        continue;
+      const zqRect* const top = std::exchange(above, &rule);
+      if (top == nullptr || rule.top - top->bottom < kLeastHeight) continue;
+      const zqSegm width = Enclosing(*top, rule).XProj();
+      const std::optional<Box> first = BoxAt({top->bottom, rule.top, width.start, upright.left}),
+                               second = BoxAt({top->bottom, rule.top, upright.right, width.end});
+      // One writes behind the names, so the room between two such rules belongs to the text before it.
+      const auto isNearer = [&](const zqRect& other) {
+        return other.left > upright.right &&
+               segm::Covers(Inflated(other, kApart).YProj(), second->rect.YProj()) &&
+               std::ranges::all_of(second->lines, [&](const zqTextLine* line) {
+                 return other.right <= line->m_visRect.left;
+               });
+      };
+      if (!first || !second || !HasOwnRows(*first) || !HasOwnRows(*second) ||
+          std::ranges::any_of(m_uprights, isNearer))
+        continue;
+      halves.push_back(first->rect);
+      halves.push_back(second->rect);
+    }
+  }
+
+  /// Words, that is: places for answers have numbers and signs.
+  bool HasOwnRows(const Box& box) const {
+    constexpr ptrdiff_t kFewestLines = 3;
+    const auto hasWord = [](const zqTextLine* line) { return HasLongWord(View(WideTextOf(*line))); };
+    return std::ranges::count_if(box.lines, hasWord) >= kFewestLines && !box.IsBar() && !StandsInRows(box);
+  }
+
+  /// Nothing where it would cut through text, or hold nothing to read.
+  std::optional<Box> BoxAt(const zqRect& place) const {
     Box box{place, {}};
     for (const int32_t i : m_places.Near(place)) {
       zqTextLine* const line = m_lines[static_cast<size_t>(i)];
@@ -91,12 +139,12 @@ class PanelFinder {
       if (place.Contains(line->m_visRect, kInside)) {
         box.lines.push_back(line);
       } else if (place.Contains(line->m_visRect, 100 - kInside)) {
-        return;
+        return std::nullopt;
       }
     }
-    if (box.lines.empty()) return;
+    if (box.lines.empty()) return std::nullopt;
     std::ranges::stable_sort(box.lines, {}, [](const zqTextLine* line) { return line->m_visRect.top; });
-    m_boxes.push_back(std::move(box));
+    return box;
   }
 
   /// Whether most lines are parts of rows that go on beside the box, as in a table, and not in a box apart.
@@ -163,6 +211,7 @@ class PanelFinder {
   std::vector<zqTextLine*> m_lines;
   zqRectIndex m_places;
   std::vector<Box> m_boxes;
+  std::vector<zqRect> m_uprights, m_rulesAcross;  ///< the latter from the top
 };
 
 // --- Regions that reach out of a panel
@@ -277,7 +326,35 @@ std::optional<Cut> WidestCut(const Blocks& blocks, const zqOrderFrame& frame, bo
 
 }  // namespace
 
-std::vector<zqRect> FindPanels(zqCSO& page) { return PanelFinder(page).Find(); }
+std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves) {
+  const PanelFinder finder(page);
+  std::vector<zqRect> panels = finder.Find();
+  halves = finder.FindHalves();
+  panels.insert(panels.end(), halves.begin(), halves.end());
+  std::ranges::stable_sort(panels, std::greater(), &zqRect::Area);
+  return panels;
+}
+
+bool MarkHalves(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& halves) {
+  for (zqOrderElem& text : blocks) {
+    const auto isRound = [&text](const zqRect& half) { return half.Contains(text.rect, kInside); };
+    const auto half = std::ranges::find_if(halves, isRound);
+    if (text.type != zqTypeRegion || half == halves.end()) continue;
+    auto& region = static_cast<zqRegion&>(*text.object);
+    region.m_half = *half;
+    // Fields were taken for parts of the drawing round the form.
+    for (const zqOrderElem& figure : blocks) {
+      if (figure.type != zqTypeFigure) continue;
+      for (zqCSO* field : zqKids(*figure.object, zqTypeAnnot)) {
+        if (!half->Contains(field->m_visRect, kInside)) continue;
+        if (!region.Append(field)) return false;
+        text.rect.Enclose(field->m_visRect);
+      }
+    }
+    PlaceContainer(region, text.rect);
+  }
+  return true;
+}
 
 bool PartAtPanels(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& panels,
                   const zqOrderFrame& frame, bool alsoStacked) {

@@ -6,7 +6,13 @@
 
 /// The panels of a page: boxes drawn behind or round texts of their own, as on a poster or in a leaflet, each
 /// with the bar above it that has its title. The larger come first. Cells of a table are none.
-std::vector<zqRect> FindPanels(zqCSO& page);
+///
+/// The halves of a form are some, too: in one frame a rule parts them, and each has rows of its own.
+std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves);
+
+/// Tells the regions in the halves of a form that they are, and gives them the fields there. False when there
+/// is no memory left.
+bool MarkHalves(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& halves);
 
 /// Parts the regions that reach from a panel into text beside it, or also above and below; what is new comes
 /// last.
