@@ -103,11 +103,14 @@ class BlockSearch {
   }
 
   int32_t GrowUp() const {
-    constexpr int32_t kFarthestHead = 150;  // units
+    constexpr int32_t kFarthestTitle = 150;  // units
     OneDSet columns = m_seedColumns;
     int32_t first = m_seed;
     for (; first > 0; --first) {
-      if (GapAbove(first) > std::min(3 * m_line, kFarthestHead) && !m_state.manyShortRules) break;
+      // Heads may have a blank line below them in large type as well; one text alone may be a running head.
+      const int32_t farthest =
+          m_cells[first - 1].Count() > 1 ? 3 * m_line : std::min(3 * m_line, kFarthestTitle);
+      if (GapAbove(first) > farthest && !m_state.manyShortRules) break;
       if (!Fits(columns, first - 1))
         return first < m_seed && IsLoose(first, GapAbove(first), GapAbove(first + 1)) ? first + 1 : first;
     }
