@@ -275,6 +275,14 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {0, "1.2 Building", false, 3000},
         {1, "1.3 Upkeep", false, 3000},
         {2, "2.2 Building", false, 3000}}},
+      {"headings of sections whose titles the text says, too",
+       5,
+       false,
+       {{0, "1.1 Roads", false, 3000},
+        {1, "1.2 Tides", false},
+        {2, "1.3 Locks", false},
+        {1, "Tides", false, 3000},
+        {2, "Locks", false, 3000}}},
       {"first lines that say something else each time",
        3,
        false,
@@ -555,6 +563,24 @@ TEST(Pagination, APageMayHaveOneLine) {
   }
   ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
   for (const zqPGData* ticket : tickets) EXPECT_FALSE(zqIsPageLocation(ticket->m_artifactLocation));
+}
+
+// Such as those of signs and their names, set so close that the frames of the lines overlap.
+TEST(Pagination, TheLastLinesOfAListAreText) {
+  Document document(2);
+  std::vector<const zqPGData*> lines;
+  for (int32_t page = 0; page < 2; ++page) {
+    for (int32_t i = 0; i < 73; ++i) {
+      const size_t sign = static_cast<size_t>(i) % 50;  // the last lines say what others do
+      const std::string name =
+          (page == 0 ? "Boat " : "Crew ") + std::string(sign / 10 + 1, 'x') + std::string(sign % 10 + 1, 'y');
+      const int32_t top = 600 + 77 * i;
+      lines.push_back(&document.Add(page, name, kTop, {top, top + 80, 600, 1500}));
+    }
+    document.Add(page, std::to_string(page + 1), kBody, {6500, 6580, 2400, 2500});
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* line : lines) EXPECT_FALSE(zqIsPageLocation(line->m_artifactLocation)) << line->m_text;
 }
 
 TEST(Pagination, TheSourceOfAChartIsHeardWithEach) {

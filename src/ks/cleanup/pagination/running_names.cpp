@@ -187,11 +187,15 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
   const std::set<const Text*> running = FindRunningPieces(singles);
   const zqSaidNames names(HeardTexts(0, m_pages.size()));
   std::vector<size_t> said;
+  std::set<std::wstring> sections;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
-      if (text.IsHeard()) said.push_back(KeyOf(text, text.numbers));
+      if (!text.IsHeard()) continue;
+      said.push_back(KeyOf(text, text.numbers));
+      sections.insert(zqSectionNumber(*text.record));
     }
   }
+  sections.erase(L"");
   std::ranges::sort(said);
   const auto isSaid = [&](const Text& text, std::span<const int64_t> numbers) {
     return !numbers.empty() && std::ranges::binary_search(said, KeyOf(text, numbers));
@@ -210,7 +214,11 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
     const bool repeats = IsAlone(single) ? m_pages.size() <= 2 && RepeatsTitle(text)
                                          : isSection || (TimesWithin(text) < 2 && names.Hold(*text.record));
     const bool runsFartherOff = use.running > 0 && AreClose(use.place, text.place);
-    const bool isText = !isSection && HasSum(single);
+    // Where headings have numbers, one that none of them has is that of a heading, not of a head that repeats
+    // it.
+    const std::wstring section = zqSectionNumber(*text.record);
+    const bool isHeading = !section.empty() && !sections.empty() && !sections.contains(section);
+    const bool isText = !isSection && (isHeading || HasSum(single));
     if ((repeats && !isText) || runsFartherOff) continue;
     single.text->side = kNoSide;
     // Of two that say the same the second would be silent, but it may name the author of another recipe.

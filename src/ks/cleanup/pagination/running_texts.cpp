@@ -242,6 +242,9 @@ std::vector<zqSegm> zqRunningTexts::RowsOf(const Page& page, const std::function
 /// Whether a text at the head or foot keeps away from what follows it inwards. The rows begin at that edge.
 bool zqRunningTexts::KeepsAway(const Text& text, const std::vector<zqSegm>& rows) const {
   auto row = std::ranges::find_if(rows, [&](const zqSegm& place) { return segm::Covers(place, text.place); });
+  // Lines whose frames touch are one row. Where that is all of the text, none of them keeps away from it.
+  if (row != rows.end() && row + 1 == rows.end() && 2 * segm::Length(*row) > 3 * segm::Length(text.place))
+    return false;
   std::vector<zqEdgeRow> inwards;
   for (; row != rows.end(); ++row) {
     const bool isLast = row + 1 == rows.end();

@@ -118,6 +118,17 @@ bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b
   return false;
 }
 
+std::wstring zqSectionNumber(const zqPGData& record) {
+  constexpr std::wstring_view kDigits = L"0123456789";
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  const std::wstring_view words = View(text);
+  std::wstring_view number = words.substr(0, words.find_first_not_of(L"0123456789."));
+  const bool isAll = number.size() == words.size();
+  if (number.ends_with(L'.')) number.remove_suffix(1);
+  const bool isOne = number.find(L'.') != number.npos && IsOneOf(number.front(), kDigits);
+  return isOne && (isAll || !IsOneOf(words.back(), kDigits)) ? std::wstring(number) : std::wstring();
+}
+
 zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   for (const zqPGData* text : texts) {
     const std::wstring whole = PartsOf(*text, false).front();

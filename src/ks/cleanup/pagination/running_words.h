@@ -20,6 +20,10 @@ struct zqRunningWords {
 bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,
                     bool& countsOn);
 
+/// The number of a section with which a heading begins, such as "3.1". Empty for all others, and in a table
+/// of contents, where the number of the page ends the text.
+std::wstring zqSectionNumber(const zqPGData& record);
+
 /// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin,
 /// and how short ones end, such as "Appendix A. Tides".
 class zqSaidNames {
