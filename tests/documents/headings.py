@@ -248,9 +248,10 @@ def cover():
 
 
 def tale(owner):
-    """Below its title stand an author and an owner, and above the texts chapters that count, in italics of the same size."""
+    """Below its title stand an author and an owner, and above the texts chapters that count, in italics of the same size, and steps to count."""
     text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' " * 4
     parts = " ".join(f"/I 11 Tf 0 -14 Td (Chapter {n} : {name}) ' /F 11 Tf 0 -8 Td {text}" for n, name in enumerate(("The Reef", "Pros and Cons", "As Master Wishes"), 1))
+    parts += " ".join(f" /I 11 Tf 0 -14 Td ({row}) ' /F 11 Tf 0 -8 Td {text}" for row in ("Line 21 minus line 22", "Line 20 minus line 24"))
     return (f"BT 14 TL 72 740 Td /B 24 Tf (Harbour Tales) ' /B 17 Tf 0 -24 Td (Anna Lee) ' /B 12 Tf 0 -14 Td ({owner}) ' /F 11 Tf 0 -24 Td {text} {parts} ET")
 
 
@@ -541,7 +542,7 @@ def main():
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
-        "chapters in the size of the text, and no author, owner or address": (
+        "chapters in the size of the text, and no author, owner, address or step": (
             owned, [["Harbour Tales", "Chapter 1 : The Reef", "Chapter 2 : Pros and Cons", "Chapter 3 : As Master Wishes"]] * 2),
         "titles with a colon above tables, and one that begins with a name": (
             tried, ["Costs", "Results", "onLoad instead of onDraw", "Pier Test 1: No Load", "Pier Test 2: Ten Boats", "Outlook"]),

@@ -91,7 +91,7 @@ class Judge {
   /// "Chapter 1: A Runaway Reef", in another face than the text.
   bool CountsInOwnFace() const {
     return !m_doc.fonts.BeBodyFont(m_record.m_font) && !AtMost(-kHardlyLarger) &&
-           m_doc.series.CountTitle(m_record);
+           m_doc.series.CountTitle(m_record) && !SeriesLabelOf(m_record).inPhrase;
   }
   bool StandsOutInBodyFont(Style& style) const;
   bool StandsOutByFont(Style& style) const;

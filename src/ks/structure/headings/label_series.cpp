@@ -70,6 +70,7 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
     label.count += PlainDigit(c) != '\0' ? PlainDigit(c) : CountingCapital(c);
   const size_t rest = skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); });
   label.alone = rest == text.size() || StandsInBrackets(text.substr(rest));
+  label.inPhrase = rest < text.size() && rest == skip(last, IsWideBlank) && IsSmallLetter(text[rest]);
   return label;
 }
 

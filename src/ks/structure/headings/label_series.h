@@ -21,6 +21,7 @@ struct zqSeriesLabel {
   std::wstring stem;
   std::string count;   ///< empty without a label
   bool alone = false;  ///< nothing stands behind it
+  bool inPhrase = false;  ///< "Line 21 minus line 22" is about what it counts, and names nothing
 };
 zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph);
 /// Also that of "4. Fees", which might count an item, and of "2.1Fees", where a gap stands for the blank.
