@@ -88,10 +88,7 @@ void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, RowsFound fou
   zqTableLayout table{found.place, found.columns, found.rows, text.minLineHeight};
   const std::vector<zqRect> spanning = TakeTurnedCellsIn(page, text.matrix, table);
   for (const zqSegm& gap : Gaps(table.rows)) page.rules.AddBetweenRows(Middle(gap), table.rect, spanning);
-  OneDSet divided(table.rect.YProj());
-  for (const zqSegm& row : found.across) divided -= row;
-  for (const zqSegm& rows : divided)
-    page.rules.AddFormTableBeams(RectOver(rows, table.rect.XProj()), Gaps(table.columns), false);
+  page.rules.AddFormTableBeams(table.rect, Gaps(table.columns), false);
 }
 
 }  // namespace wst

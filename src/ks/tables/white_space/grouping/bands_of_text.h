@@ -32,7 +32,6 @@ struct BandOfText {
 struct RowsFound {
   zqRect place;
   OneDSet rows, columns;
-  std::vector<zqSegm> across = {};  ///< rows that are one cell over all columns
 };
 /// Cuts the rows out of their regions and makes their table, so that it comes between the texts above and
 /// below.

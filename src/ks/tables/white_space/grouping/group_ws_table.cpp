@@ -8,7 +8,6 @@
 #include "ks/tables/white_space/grouping/heads_above.h"
 #include "ks/tables/white_space/grouping/over_the_page.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
-#include "ks/tables/white_space/grouping/rows_with_accounts.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/grouping/tinted_rows.h"
@@ -34,7 +33,6 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   const zqPageLayoutInfo* layout = GetPLInfo(page);
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
-  MakeTablesWithAccounts(page);
   MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);
   MakeTablesPartedByRules(page);
