@@ -59,10 +59,16 @@ void DropLooseBlockSides(const std::vector<zqBeam*>& beams) {
 
 // --- Double rules
 
-int32_t CellSpacing(zqRulingPage& page, bool horizontal, int32_t maxGap) {
+struct Gaps {
+  std::vector<int64_t> all;    ///< of the beams that run along each other
+  std::vector<int64_t> cells;  ///< of those that end together, as the sides of two cells do
+};
+
+Gaps GapsBetweenBeams(zqRulingPage& page, bool horizontal, int32_t maxGap) {
+  constexpr int32_t kCorner = 10;  // units
   const std::vector<zqBeam*>& beams = RefsOf(page, horizontal);
   const zqLineIndex index(beams);
-  int64_t pairs = 0, pairsAtWidest = 0, narrowest = maxGap, widest = 0;
+  Gaps gaps;
   for (int32_t i = 0; i < std::ssize(beams) && !page.PingExit(); ++i) {
     const zqBeam& a = *beams[i];
     if (a.disabled) continue;
@@ -71,17 +77,36 @@ int32_t CellSpacing(zqRulingPage& page, bool horizontal, int32_t maxGap) {
       const int64_t gap = GapAcross(a, b, horizontal);
       const int32_t shorter = std::min(LengthAlong(a.rect, horizontal), LengthAlong(b.rect, horizontal));
       if (gap < kLeastGap || OverlapAlong(a.rect, b.rect, horizontal) < shorter / 8) return true;
-      ++pairs;
-      narrowest = std::min(narrowest, gap);
-      if (gap > widest) widest = gap, pairsAtWidest = 0;
-      if (gap == widest) ++pairsAtWidest;
+      gaps.all.push_back(gap);
+      const zqSegm first = ExtentAlong(a.rect, horizontal), second = ExtentAlong(b.rect, horizontal);
+      if (std::abs(first.start - second.start) <= kCorner && std::abs(first.end - second.end) <= kCorner)
+        gaps.cells.push_back(gap);
       return true;
     });
   }
-  if (pairs < 2 || (pairs == 2 && pairsAtWidest == 1)) return 0;
+  std::ranges::sort(gaps.all);
+  std::ranges::sort(gaps.cells);
+  return gaps;
+}
+
+int32_t CellSpacing(const std::vector<int64_t>& gaps) {
+  if (gaps.size() < 2) return 0;
+  const int64_t narrowest = gaps.front(), pairs = std::ssize(gaps);
+  int64_t widest = gaps.back();
+  const int64_t pairsAtWidest = std::ranges::count(gaps, widest);
+  if (pairs == 2 && pairsAtWidest == 1) return 0;
   // A few wide gaps among many narrow ones are not the spacing.
   if (widest >= 2 * narrowest && pairs / 2 >= pairsAtWidest) widest = (narrowest + widest + 1) / 2;
   return zqClampCoord(widest + 1);
+}
+
+/// The gap that most pairs have, but for rounding; 0 when there is none.
+int64_t CommonGap(const std::vector<int64_t>& gaps) {
+  constexpr size_t kFewestPairs = 4;
+  if (gaps.size() < kFewestPairs) return 0;
+  const int64_t middle = gaps[gaps.size() / 2];
+  const int64_t same = std::ranges::count_if(gaps, [&](int64_t gap) { return std::abs(gap - middle) <= 1; });
+  return 3 * same > 2 * std::ssize(gaps) ? middle : 0;
 }
 
 /// The search for double rules among the beams of a page.
@@ -92,7 +117,8 @@ class DoubleRules {
     EvalTextElemsInsideRect(&page.cso, &area, &m_textY, &m_textX);
   }
 
-  void Merge(bool horizontal, int32_t spacing) {
+  /// Where all cells have frames with one gap between them, others stand level beside each two.
+  void Merge(bool horizontal, int32_t spacing, int32_t frameGap) {
     const std::vector<zqBeam*>& beams = RefsOf(m_page, horizontal);
     const zqLineIndex index(beams);
     const int32_t across = std::max(spacing, m_tolerance), along = zqClampCoord(2 * int64_t{m_tolerance});
@@ -103,7 +129,8 @@ class DoubleRules {
         zqBeam& b = *beams[j];
         if (b.type == zqBeamUnderText || !ArePartners(a.rect, b.rect, horizontal, spacing > 0)) return true;
         if (GapAcross(a, b, horizontal) >= kLeastGap) {
-          if (OthersAreLevel(beams, i, j, horizontal)) return false;
+          const bool frames = GapAcross(a, b, horizontal) <= frameGap;
+          if (!frames && OthersAreLevel(beams, i, j, horizontal)) return false;
           if (TextParts(a.rect, b.rect, horizontal)) return a.mergeFirst = b.mergeSecond = false;
         }
         a.rect.Enclose(b.rect);
@@ -178,7 +205,12 @@ void ReclassifyBckgrBeams(zqRulingPage& page, bool horizontal) {
 
 zqCellSpacing IsHTMLType(zqRulingPage& page, int32_t maxGap) {
   if (page.beams->GetCount() < 4) return {};
-  return {CellSpacing(page, true, maxGap), CellSpacing(page, false, maxGap)};
+  const Gaps rows = GapsBetweenBeams(page, true, maxGap);
+  const Gaps columns = GapsBetweenBeams(page, false, maxGap);
+  const int64_t down = CommonGap(rows.cells), across = CommonGap(columns.cells);
+  const bool even = down > 0 && across > 0 && std::abs(down - across) <= 1;
+  return {CellSpacing(rows.all), CellSpacing(columns.all),
+          even ? zqClampCoord(std::max(down, across) + 1) : 0};
 }
 
 void MergeDoubleBeams(zqRulingPage& page, const zqRect& area, const zqCellSpacing& spacing) {
@@ -200,7 +232,7 @@ void MergeDoubleBeams(zqRulingPage& page, const zqRect& area, const zqCellSpacin
       CalcParallelBeamsToleranceForTheArea(&page.cso, page.beams.get(), std::max(least, middling), nullptr));
   DoubleRules rules(page, area, tolerance);
   for (const bool horizontal : directions)
-    rules.Merge(horizontal, horizontal ? spacing.horizontal : spacing.vertical);
+    rules.Merge(horizontal, horizontal ? spacing.horizontal : spacing.vertical, spacing.frames);
 }
 
 void MarkIsolatedBeams(zqRulingPage& page) {

@@ -140,10 +140,13 @@ bool zqRulingPage::IsPaleRule(const zqCSO& object) {
   const zqRect& rect = object.m_visRect;
   const bool level = rect.Width() > rect.Height();
   if (segm::Covers(ExtentAlong(rect, level), ExtentAlong(pageRect, level))) return false;  // squared paper
-  return std::ranges::none_of(
-      Cache(kVectorCache).Near(Inflated(rect, kTouchTolerance)), [&](const zqCSO* fill) {
-        return !fill->IsOfType(zqAnyRule) && GetColor(*fill, false) == GetColor(object, true);
-      });
+  // The dots at the corners of the frame of a cell are no tint.
+  const int32_t thick = ShorterSide(rect) + kTouchTolerance;
+  return std::ranges::none_of(Cache(kVectorCache).Near(Inflated(rect, kTouchTolerance)),
+                              [&](const zqCSO* fill) {
+                                return !fill->IsOfType(zqAnyRule) && LongerSide(fill->m_visRect) > thick &&
+                                       GetColor(*fill, false) == GetColor(object, true);
+                              });
 }
 
 bool zqRulingPage::IsBlank(const zqCSO& object) {

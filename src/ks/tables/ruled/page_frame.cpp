@@ -12,11 +12,11 @@ namespace {
 
 constexpr int32_t kHair = 20;  // units; double lines count as one
 
-/// The longest part of the frame that no rule enters from a side.
-zqSegm LongestRow(const std::vector<zqBeam*>& beams, const zqRect& frame) {
+/// The longest part of the frame that no rule enters from a side. Room is what lies between the sides.
+zqSegm LongestRow(const std::vector<zqBeam*>& beams, const zqSegm& room) {
   OneDSet rules, rows;
   for (const zqBeam* beam : beams) {
-    const bool enters = beam->rect.left <= frame.left + kHair || beam->rect.right >= frame.right - kHair;
+    const bool enters = beam->rect.left <= room.start + kHair || beam->rect.right >= room.end - kHair;
     if (beam->horizontal && enters) rules += beam->rect.YProj();
   }
   rules.GetAllGaps(&rows);
@@ -52,7 +52,15 @@ void TakeOutPageFrame(zqCSO& page, std::vector<zqBeam*>& beams) {
            (own.top <= frame.top + kHair || own.bottom >= frame.bottom - kHair);
   };
   if (std::ranges::count_if(beams, isSide) < 2) return;
-  const zqSegm body = LongestRow(beams, frame);
+  zqSegm room = frame.XProj();
+  for (const zqBeam* beam : beams) {
+    if (!isSide(beam)) continue;
+    if (beam->rect.left <= frame.left + kHair)
+      room.start = std::max(room.start, beam->rect.right);
+    else
+      room.end = std::min(room.end, beam->rect.left);
+  }
+  const zqSegm body = LongestRow(beams, room);
   const auto isColumnRule = [&](const zqBeam* beam) {
     return beam->vertical && !isSide(beam) &&
            segm::Length(body) - beam->rect.YProj().OverlapSize(body) <= kHair;
