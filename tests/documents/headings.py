@@ -316,6 +316,13 @@ def signed_column():
     return f"BT /F 11 Tf 14 TL 72 700 Td {text * 3} /B 13 Tf (Anna Lee, Master) ' ET BT /F 11 Tf 14 TL 320 700 Td {text * 6} ET"
 
 
+def over_the_page():
+    """A large line that goes on on the next page, and a name far above a title."""
+    first, second = chapters(2)
+    return [first + "\nBT /F 16 Tf 90 60 Td (- a letter to the owners of the boats that may leave the) Tj ET",
+            "BT /F 16 Tf 120 740 Td (harbour in the spring) Tj 0 -60 Td (Baker S.) Tj /B 22 Tf 0 -40 Td (Offices) Tj ET\n" + second]
+
+
 def achievements():
     """Large numbers, each with its label below it."""
     labels = {42: "Harbours", 315: "Boats", 17: "Lighthouses"}
@@ -457,6 +464,8 @@ def main():
         achieved = [text.strip() for _, tag, text in elements(host, place / "achievements.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "keys.pdf").write_text(pdf([*chapters(2), keys()]))
         coloured = [text.strip() for _, tag, text in elements(host, place / "keys.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "over.pdf").write_text(pdf(over_the_page()))
+        over = [text.strip() for _, tag, text in elements(host, place / "over.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "names.pdf").write_text(pdf([*chapters(2), signed_column()]))
         last = [text.strip() for _, tag, text in elements(host, place / "names.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -558,6 +567,7 @@ def main():
         "the last label of large numbers": (achieved, ["1 Water", "2 Roads"]),
         "a bold name at the end of a column": (last, ["1 Water", "2 Roads"]),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
+        "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),

@@ -16,6 +16,7 @@
 #include "ks/common/texts.h"
 #include "ks/structure/headings/front_matter.h"
 #include "ks/structure/outline_entries.h"
+#include "ks/structure/page_data/cut_sentences.h"
 #include "run/keeper_names.h"
 
 namespace {
@@ -295,9 +296,12 @@ class Filter {
   /// its own, behind which the text goes on.
   bool IsPartOfText(const zqDocStructure& c) const {
     constexpr int32_t kReachInLines = 6;
-    if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
     const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
     const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
+    if (!m_mostBeginSmall && ((before != nullptr && IsCutSentence(*before, *c.m_pgData)) ||
+                              (after != nullptr && IsCutSentence(*c.m_pgData, *after))))
+      return true;
+    if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
     const auto textOf = [&c](const zqPGData* record, const zqDocStructure* heading) {
       const bool isText = record != nullptr && record->m_page == c.m_page &&
                           (heading == nullptr || heading->m_pgData != record);
@@ -367,12 +371,15 @@ class Filter {
             AtMost(c, -0.001f));
   }
 
-  /// "Chapter 4", "Part II", "7". A title above its subtitle says more, and so does "August 2012".
+  /// "Chapter 4", "Part II", "7". A title above its subtitle says more, and so does "August 2012". "Baker S."
+  /// is a name.
   static bool IsNumberAlone(const zqTmpStr<char>& title) {
     constexpr int64_t kYears = 1000;
     const int32_t words = CountWords(title);
     const std::string_view number = GetNthWord(title, words);
-    return words <= 2 && ((CheckSecNum(number) && NumberOf(number) < kYears) || ConsistsOf(number, "IVXLC"));
+    const bool isInitial = words == 2 && IsAlphabeticalID(number) && !IsRomanIdNumber(number);
+    if (words > 2 || isInitial) return false;
+    return (CheckSecNum(number) && NumberOf(number) < kYears) || ConsistsOf(number, "IVXLC");
   }
 
   /// A line such as "Chapter 4" just above its heading, which is no smaller. They become one.

@@ -11,11 +11,10 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/page_data/cut_sentences.h"
 #include "model/paragraph.h"
 
 namespace {
-
-constexpr float kSameSize = 0.5f;  // points
 
 /// A paragraph with its record. One that was joined to another stands for the end of that.
 struct Piece {
@@ -40,12 +39,6 @@ bool GoesOnBelow(const Piece& before, const Piece& piece) {
       indent > (a.m_lineCount == 1 ? kDeepestIndent * line : line))
     return false;
   return GoesOnWithSmallLetter(View(a.m_unicode.Get()), View(b.m_unicode.Get()));
-}
-
-/// By the words alone, whatever stands between the two.
-bool SurelyGoesOn(const zqPGData& text, const zqPGData& rest) {
-  const zqTmpStr<wchar_t> words = text.m_unicode.Get(), next = rest.m_unicode.Get();
-  return GoesOnWithSmallLetter(View(words), View(next)) || RemarkGoesOn(View(words), View(next));
 }
 
 /// Only another column or the next page can go on with a paragraph. Where pages of tables or pictures lie
@@ -102,8 +95,9 @@ bool IsSetAlike(const zqPGData& a, const zqPGData& b) {
          (first.m_horzAlign == second.m_horzAlign || IsJustifiedThenRagged(a, b) ||
           IsJustifiedThenRagged(b, a)) &&
          (a.m_colour == 0 || b.m_colour == 0 || a.m_colour == b.m_colour) &&
-         a.m_font.fontIndex == b.m_font.fontIndex && std::abs(a.m_font.hSize - b.m_font.hSize) < kSameSize &&
-         std::abs(a.m_font.vSize - b.m_font.vSize) < kSameSize &&
+         a.m_font.fontIndex == b.m_font.fontIndex &&
+         std::abs(a.m_font.hSize - b.m_font.hSize) < kSameTextSize &&
+         std::abs(a.m_font.vSize - b.m_font.vSize) < kSameTextSize &&
          (a.m_lineCount == 1 || b.m_lineCount == 1 ||
           std::abs(first.m_leading - second.m_leading) < kSameLeading) &&
          !a.m_formatted && !b.m_formatted &&
@@ -140,19 +134,6 @@ bool IsOpen(const Piece& before, const zqPGData& b) {
   if (a.m_lastLineOpen && (a.m_page == b.m_page || a.m_lastLineFull || hasComma)) return true;
   return a.m_page != b.m_page && BeginsLikeSentence(*before.opening) &&
          (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
-}
-
-/// Whether a full line ends a page or column in the midst of a sentence, which goes on on the next one,
-/// however the two parts are set. The rest of a word may be in another font by name alone.
-bool IsCutSentence(const zqPGData& text, const zqPGData& rest) {
-  const zqRect &place = text.AsRead(), &next = rest.AsRead();
-  const bool isElsewhere = rest.m_page == text.m_page + 1 ||
-                           (rest.m_page == text.m_page && next.left > place.right && next.top < place.top);
-  return isElsewhere && text.m_lastLineFull &&
-         (text.m_font.fontIndex == rest.m_font.fontIndex || EndsInWord(View(text.m_unicode.Get()))) &&
-         std::abs(text.m_font.vSize - rest.m_font.vSize) < kSameSize &&
-         (text.m_colour == 0 || rest.m_colour == 0 || text.m_colour == rest.m_colour) &&
-         SurelyGoesOn(text, rest);
 }
 
 bool Continues(const Piece& before, const Piece& piece) {
@@ -195,7 +176,7 @@ bool IsEntry(const std::vector<Piece>& pieces, size_t at) {
   const zqPGData &line = *pieces[at].record, &above = *pieces[at - 1].record;
   return line.m_lineCount == 1 && above.m_lineCount == 1 && above.m_page == line.m_page &&
          above.m_area == line.m_area && above.m_font.fontIndex == line.m_font.fontIndex &&
-         std::abs(above.m_font.vSize - line.m_font.vSize) < kSameSize &&
+         std::abs(above.m_font.vSize - line.m_font.vSize) < kSameTextSize &&
          !(EndsWithStop(View(above.m_unicode.Get())) && BeginsLikeSentence(line) &&
            !EndsWithStop(View(line.m_unicode.Get())));
 }
@@ -207,7 +188,8 @@ bool IsNearerText(const std::vector<Piece>& pieces, size_t last, size_t next) {
                  &above = *pieces[next - 1].record;
   // Text may be turned on its page.
   const zqEdges side(zqCSO::CalcEffectiveWritingMode(rest.m_writingMode, rest.m_orientation), true, 0, 0);
-  if (last + 1 < next && above.m_page == rest.m_page && rest.m_font.vSize - above.m_font.vSize < kSameSize &&
+  if (last + 1 < next && above.m_page == rest.m_page &&
+      rest.m_font.vSize - above.m_font.vSize < kSameTextSize &&
       side.After(above.m_rect) <= side.Before(rest.m_rect) &&
       side.Start(above.m_rect) < side.End(rest.m_rect) && side.Start(rest.m_rect) < side.End(above.m_rect) &&
       SurelyGoesOn(above, rest))
@@ -215,7 +197,8 @@ bool IsNearerText(const std::vector<Piece>& pieces, size_t last, size_t next) {
   const auto isBetween = [&](const Piece& piece) {
     const zqPGData& other = *piece.record;
     return other.m_lineCount > 1 && other.m_font.fontIndex == text.m_font.fontIndex &&
-           other.m_colour == text.m_colour && std::abs(other.m_font.vSize - text.m_font.vSize) < kSameSize &&
+           other.m_colour == text.m_colour &&
+           std::abs(other.m_font.vSize - text.m_font.vSize) < kSameTextSize &&
            (other.m_page != text.m_page || side.Start(other.m_rect) >= side.End(text.m_rect)) &&
            (other.m_page != rest.m_page || side.End(other.m_rect) <= side.Start(rest.m_rect));
   };
@@ -240,7 +223,7 @@ size_t PieceBeforeBox(const std::vector<Piece>& pieces, size_t next, bool endsPa
     const bool isOtherFont =
         other.m_font.fontIndex != text.m_font.fontIndex || other.m_colour != text.m_colour;
     return (isOtherFont && (other.m_page == text.m_page) != endsPage) ||
-           text.m_font.vSize - other.m_font.vSize >= kSameSize;
+           text.m_font.vSize - other.m_font.vSize >= kSameTextSize;
   };
   size_t last = next - 1;
   while (last > 0 && next - last <= kMostBetween && isAside(*pieces[last].record)) --last;
@@ -315,7 +298,7 @@ uint32_t ItemBefore(const zqParagraphIndex& index, uint32_t slot) {
   while (--slot > 0) {
     const zqPGData* const record = index.CurrPGData(slot);
     const zqParagraph* const paragraph = index.ParagraphOf(slot);
-    if (record == nullptr || size - record->m_font.vSize >= kSameSize ||
+    if (record == nullptr || size - record->m_font.vSize >= kSameTextSize ||
         (paragraph != nullptr && (paragraph->IsRunning() || IsFootnote(*paragraph))))
       continue;
     return paragraph != nullptr && paragraph->Type() == zqTextListItem ? slot : 0;
