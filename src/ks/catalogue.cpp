@@ -80,6 +80,7 @@
 #include "ks/structure/headings/find_doc_structure.h"
 #include "ks/structure/mirror/mirror_structure.h"
 #include "ks/structure/order/fix_folioset.h"
+#include "ks/structure/order/leaflets.h"
 #include "ks/structure/order/margin_notes.h"
 #include "ks/structure/order/order_figures.h"
 #include "ks/structure/order/order_regions.h"
@@ -222,6 +223,7 @@ constexpr zqKSMaker kSources[] = {
     {"Store Artifact Data", &zqMakeKS<zqStoreArtifactData>},
     {"Retrieve Paragraph Data", &zqMakeKS<zqRetrieveParagraphData>},
     {"Retrieve Diagram Data", &zqMakeKS<zqRetrieveDiagramData>},
+    {"Order Leaflet", &zqMakeKS<zqOrderLeaflet>},
     {"Find Doc Structure", &zqMakeKS<zqFindDocStructKS>},
     {"Resolve Document Structure", &zqMakeKS<zqResolveDocStruct>},
     {"Mirror Structure", &zqMakeKS<zqAssimilate>},

@@ -336,6 +336,15 @@ def keys():
     return f"BT /F 11 Tf 14 TL 72 700 Td {key} 0 -60 Td {key} ET"
 
 
+def leaflet(size, above=""):
+    """The outer and the inner side of a sheet that is folded into three. The last panel of the first has its title in this size."""
+    text = " ".join(f"({line}) '" for line in ("We meet at the old pier and walk", "along the water to the first lamp,", "where the boats come in at night."))
+    panel = lambda left, top, name, size: f"BT 13 TL {left} {top} Td /B {size} Tf ({name}) Tj /F 11 Tf 0 -6 Td {text} ET\n"
+    above = f"BT /F 11 Tf 13 TL 600 540 Td ({above}) Tj ET\n" if above else ""
+    outer = panel(40, 540, "Partners", 16) + panel(320, 540, "Contact", 16) + above + panel(600, 500, "Harbour Walks", size)
+    return [outer, "".join(panel(left, 540, name, 16) for left, name in ((40, "Sundays"), (320, "Boats"), (600, "Fees")))]
+
+
 def elements(host, document, place):
     """[depth, type, text] of each element of the tagged document; the text is all below it."""
     result = place / "tagged.pdf"
@@ -496,6 +505,11 @@ def main():
         tasks = [text.strip() for _, tag, text in elements(host, place / "tasks.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "policy.pdf").write_text(pdf(policy()))
         ruled = [(tag, text.strip()) for _, tag, text in elements(host, place / "policy.pdf", place) if re.fullmatch(r"H\d|L", tag)]
+        walks = {}
+        for what, pages in {"folded": leaflet(26), "below a name": leaflet(26, "The Harbour Trust"), "amid a column": leaflet(26, "They leave in the morning."),
+                            "like others": leaflet(16), "one side": leaflet(26)[:1]}.items():
+            (place / "leaflet.pdf").write_text(pdf(pages, "842 595"))
+            walks[what] = [text.split()[0] for _, tag, text in elements(host, place / "leaflet.pdf", place) if re.fullmatch(r"H\d", tag)]
     first_list = next(i for i, element in enumerate(report) if element[1] == "L")
     checks = {
         "headings of the report": (
@@ -570,6 +584,12 @@ def main():
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
+        "a leaflet from its cover on, and sheets that are none": (
+            walks, {"folded": ["Harbour", "Sundays", "Boats", "Fees", "Partners", "Contact"],
+                    "below a name": ["Harbour", "Sundays", "Boats", "Fees", "Partners", "Contact"],
+                    "amid a column": ["Partners", "Contact", "Harbour", "Sundays", "Boats", "Fees"],
+                    "like others": ["Partners", "Contact", "Harbour", "Sundays", "Boats", "Fees"],
+                    "one side": ["Partners", "Contact", "Harbour"]}),
         "behind a title page": (titled[1][0], "A Plan for the Winter"),
         "their parts": ([tag for depth, tag, _ in book if depth == 1], ["Part"] * 12),
     }

@@ -91,7 +91,7 @@ bool AreScattered(const std::vector<Step>& steps, const zqOrderFrame& frame) {
 }
 
 /// A block with the number of the step that it belongs to; 0 for none.
-struct Piece {
+struct StepPart {
   zqCSO* block;
   int32_t number = 0;
 };
@@ -104,8 +104,9 @@ int64_t Distance(const zqCSO& a, const zqCSO& b) {
 
 /// Cuts a block before the steps that do not count on from the one above. Nothing when there is no memory
 /// left.
-std::vector<Piece> CutBeforeSteps(zqCSO& block, const std::vector<Step>& steps, const zqOrderFrame& frame) {
-  std::vector<Piece> pieces{{&block}};
+std::vector<StepPart> CutBeforeSteps(zqCSO& block, const std::vector<Step>& steps,
+                                     const zqOrderFrame& frame) {
+  std::vector<StepPart> pieces{{&block}};
   std::vector<Objects> lines(1);
   int32_t previous = 0;
   for (zqCSO* line : LinesFromTop(block, frame)) {
@@ -131,7 +132,7 @@ std::vector<Piece> CutBeforeSteps(zqCSO& block, const std::vector<Step>& steps, 
   if (pieces.size() == 1) return pieces;
   PlaceRound(parts.front(), lines.front());
   for (zqCSO* picture : zqKids(block, zqAnyDiagram)) {
-    const auto distance = [&](const Piece& piece) { return Distance(*piece.block, *picture); };
+    const auto distance = [&](const StepPart& piece) { return Distance(*piece.block, *picture); };
     if (!std::ranges::min_element(pieces, {}, distance)->block->Append(picture)) return {};
   }
   return pieces;
@@ -139,15 +140,15 @@ std::vector<Piece> CutBeforeSteps(zqCSO& block, const std::vector<Step>& steps, 
 
 /// Gives what stands at steps, such as their pictures, to the one that it is nearest to, the nearest first.
 /// What is not nearer than the limit stays without. Tells how far the farthest stood.
-int64_t GiveToSteps(std::span<Piece> pieces, int64_t limit) {
+int64_t GiveToSteps(std::span<StepPart> pieces, int64_t limit) {
   int64_t farthest = 0;
   for (;;) {
-    Piece* nearest = nullptr;
+    StepPart* nearest = nullptr;
     int32_t number = 0;
     int64_t least = limit;
-    for (Piece& piece : pieces) {
+    for (StepPart& piece : pieces) {
       if (piece.number != 0) continue;
-      for (const Piece& step : pieces) {
+      for (const StepPart& step : pieces) {
         if (step.number == 0 || Distance(*piece.block, *step.block) >= least) continue;
         least = Distance(*piece.block, *step.block);
         nearest = &piece;
@@ -172,24 +173,24 @@ bool ReadStepsInTurn(Objects& order, const zqOrderFrame& frame) {
   const auto scattered =
       std::ranges::find_if(series, [&](const auto& entry) { return AreScattered(entry.second, frame); });
   if (scattered == series.end()) return true;
-  std::vector<Piece> pieces;
+  std::vector<StepPart> pieces;
   for (zqCSO* block : order) {
-    const std::vector<Piece> more = CutBeforeSteps(*block, scattered->second, frame);
+    const std::vector<StepPart> more = CutBeforeSteps(*block, scattered->second, frame);
     if (more.empty()) return false;
     pieces.insert(pieces.end(), more.begin(), more.end());
   }
-  const auto isStep = [](const Piece& piece) { return piece.number != 0; };
+  const auto isStep = [](const StepPart& piece) { return piece.number != 0; };
   const auto first = std::ranges::find_if(pieces, isStep);
   auto last = std::find_if(pieces.rbegin(), pieces.rend(), isStep).base();
   const int64_t farthest = GiveToSteps({first, last}, std::numeric_limits<int64_t>::max());
   // The step that was read last may have its text behind it, as near as the others have theirs. What stands
   // below several columns of steps belongs to none.
-  const auto areInColumn = [&](const Piece& a, const Piece& b) {
+  const auto areInColumn = [&](const StepPart& a, const StepPart& b) {
     return segm::Overlap(frame.Inline(a.block->m_visRect), frame.Inline(b.block->m_visRect));
   };
-  const auto isBelowColumns = [&](const Piece& piece) {
-    return std::any_of(first, last, [&](const Piece& one) {
-      return areInColumn(one, piece) && std::any_of(first, last, [&](const Piece& other) {
+  const auto isBelowColumns = [&](const StepPart& piece) {
+    return std::any_of(first, last, [&](const StepPart& one) {
+      return areInColumn(one, piece) && std::any_of(first, last, [&](const StepPart& other) {
                return areInColumn(other, piece) && !areInColumn(other, one);
              });
     });
@@ -197,8 +198,8 @@ bool ReadStepsInTurn(Objects& order, const zqOrderFrame& frame) {
   const auto end = std::find_if(last, pieces.end(), isBelowColumns);
   GiveToSteps({first, end}, 2 * farthest);
   last = std::find_if_not(last, end, isStep);
-  std::stable_sort(first, last, [](const Piece& a, const Piece& b) { return a.number < b.number; });
+  std::stable_sort(first, last, [](const StepPart& a, const StepPart& b) { return a.number < b.number; });
   order.clear();
-  for (const Piece& piece : pieces) order.push_back(piece.block);
+  for (const StepPart& piece : pieces) order.push_back(piece.block);
   return true;
 }

@@ -7,6 +7,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/leaflets.h"
 
 namespace {
 
@@ -140,21 +141,15 @@ class Divider {
   const zqOrderFrame& m_frame;
 };
 
-/// The panels of a leaflet: a sheet that lies on its side, with white where it is folded into three.
+/// The panels of a leaflet.
 Parts DivideAtFolds(const Part& blocks, const zqRect& sheet, const zqOrderFrame& frame) {
-  constexpr int32_t kLeastFold = zqUnitsPerInch / 6;
   OneDSet text;
   for (const zqOrderElem& block : blocks) {
     if (block.type != zqTypeFigure) text += frame.AsRead(block.rect).XProj();
   }
-  const auto foldAt = [&](int32_t third) {
-    zqSegm fold;
-    return text.GetParentGap(sheet.left + zqScaled(sheet.Width(), third, 3), &fold) ? fold : zqSegm();
-  };
-  const zqSegm first = foldAt(1), second = foldAt(2);
-  if (sheet.Width() <= sheet.Height() || first == second ||
-      std::min(segm::Length(first), segm::Length(second)) < kLeastFold)
-    return {blocks};
+  const auto folds = FindFolds(text, sheet);
+  if (!folds || folds->front() == folds->back()) return {blocks};
+  const auto& [first, second] = *folds;
   Parts panels(3);
   for (const zqOrderElem& block : blocks) {
     const int32_t middle = segm::Middle(frame.AsRead(block.rect).XProj());
