@@ -137,16 +137,14 @@ bool zqPDFData::NarrowClip(zqOutline& outline, bool& first, bool& exact, HostEle
   if (empty) {
     outline.Clear();
   } else if (first || evenOdd || exact) {
-    // A later path counts only when it is filled by the even-odd rule: the area may come out too large, but
-    // nothing that can be seen is lost.
+    // A later path counts only when all are exact, or it is filled by the even-odd rule: the area may come
+    // out too large, but nothing that can be seen is lost.
     zqOutline shape;
     shape.CalculateFromData(static_cast<int32_t>(words.size()), words.data(), true, -1.0f, evenOdd, true, -1);
     if (first) {
       outline = std::move(shape);
-    } else if (evenOdd) {
-      outline &= shape;
     } else {
-      exact = shape.Contains(outline, 100);
+      outline &= shape;
     }
   }
   first = false;

@@ -162,6 +162,15 @@ def white_text(tag):
     assert page.is_painted("Results") and not page.is_painted("ghost")
 
 
+def clipped_text(tag):
+    """Each half of an open book may hold the text of both, and show its own."""
+    def page(half):
+        return body(3) + f"q 0 0 612 792 re W n {half} 0 612 792 re W n\n" + text(560, 702, "under way") + "Q\n"
+    hidden, shown = tag([page(612)]), tag([page(500)])
+    assert hidden.read == " ".join([SENTENCE] * 3) and hidden.is_painted("under"), hidden.structure
+    assert "under way" in shown.read, shown.structure
+
+
 def covers(tag):
     """Only what paints every spot hides a word; the others leave it on the page, and to be read."""
     def page(cover):
@@ -361,7 +370,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, running_figures, wide_leading, white_text, covers, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, running_figures, wide_leading, white_text, clipped_text, covers, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:
