@@ -210,6 +210,13 @@ MADE = {
          rows_at(72, 20, "Harbour|person|Who is called when a ship comes in") + text(78, 83, "Master") +
          rows_at(103, 20, "Crew", "Pilot|person|Leads the ships past the rocks") + prose(150, 4) + FOOT],
         [["HDD"] * 7], "HarbourMasterpersonWhoiscalledwhenashipcomesinCrewPilot"),
+    # Their words do not tell that the cells go on, but the lines are full. The page cuts the last row.
+    "running_text_in_unruled_rows": (
+        [prose(72, 40) + rows_at(604, 13, "Horn|(1)|Calls all ships; North Pier: Wakes the crews in the sheds;", "||Old Harbour: Wakes the Master; Ferries: Ask the Island for;",
+                                 "||Passengers", "Light|(2)|Shows the way", "Gun|(3)|Salutes the Queen; South Pier: Calls the pilots to their;", "||Boats",
+                                 "Bell|(4)|Calls the crews; Lighthouse: Tells of fog, North Pier only;") + FOOT,
+         rows_at(72, 13, "||Old Harbour: Tells the hour", "Rope|(5)|Holds the ships;", "Flag|(6)|tells of storms") + prose(130, 4) + FOOT],
+        [["HDD"] * 6], "only;OldHarbour:TellsthehourRope(5)Holdstheships;Flag(6)tells"),
     "notes_below_unruled_rows_that_go_on": (
         [prose(72, 38) + "BT /F 6 Tf 440 210 Td (1) Tj ET\n" + prices(600, 4) +
          "BT /F 6 Tf 72 113 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour, which meets on the first day) Tj 0 -10 Td (of every month.) Tj ET\n" + FOOT,

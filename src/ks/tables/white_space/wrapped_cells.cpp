@@ -58,11 +58,15 @@ class CellLines {
         end = std::max(end, text.rect.right);
       }
     }
+    for (size_t column = 1; column < m_ends.size(); ++column)
+      if (HoldsRunningText(column)) m_runningText.push_back(column);
   }
 
   /// A line that goes on leaves some cell behind whose text has ended. In a row of its own a short phrase may
   /// stand below each of another one.
   Follows ToAbove(size_t row) const {
+    if (std::ranges::any_of(m_runningText, [&](size_t column) { return IsOnlyCell(row, column); }))
+      return Follows::kGoesOn;
     for (size_t column = 0; column < m_ends.size(); ++column)
       if (BreaksWord(m_lines[row - 1][column].last, m_lines[row][column].first)) return Follows::kGoesOn;
     bool ended = false, surely = false, maybe = true;
@@ -129,8 +133,28 @@ class CellLines {
   }
 
  private:
+  /// Whether a line has nothing but some text below that of a cell.
+  bool IsOnlyCell(size_t row, size_t column) const {
+    if (!m_lines[row - 1][column].last || !m_lines[row][column].first) return false;
+    return std::ranges::count_if(m_lines[row], [](const CellLine& cell) { return cell.first; }) == 1;
+  }
+  /// Whether the lines that stand alone in a column mostly do so as the one above is full. Then the others
+  /// do, too, whatever their words: rows have names, and the items of a list end where they like.
+  bool HoldsRunningText(size_t column) const {
+    int32_t lines = 0, full = 0, sentences = 0;
+    for (size_t row = 1; row < m_lines.size(); ++row) {
+      if (!IsOnlyCell(row, column)) continue;
+      const zqWSTText &above = *m_lines[row - 1][column].last, &own = *m_lines[row][column].first;
+      ++lines;
+      full += !EndsEarly(*above.line, *own.line, m_ends[column]);
+      sentences += HasSomeWords(above);
+    }
+    return 2 * full > lines && 2 * sentences > lines;
+  }
+
   std::vector<int32_t> m_ends;  ///< of the text in each column
   std::vector<std::vector<CellLine>> m_lines;
+  std::vector<size_t> m_runningText;  ///< the columns that hold some
 };
 
 int32_t BaselineOf(const zqWSTLine& row) { return static_cast<int32_t>(row.lines[0].line->BaseLine(false)); }

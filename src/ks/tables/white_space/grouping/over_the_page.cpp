@@ -3,6 +3,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/tables/white_space/grouping/bands_of_text.h"
+#include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
@@ -84,9 +85,7 @@ class RowsInColumnsOf {
   /// Whether a cell of the last row, which the page has cut, goes on in this line.
   bool GoesOnWithLastRow(const zqWSTLine& row) const {
     return CellsIn(row) > 0 && std::ranges::any_of(row.lines, [&](const zqWSTText& text) {
-             size_t column = 0;
-             while (!Overlap(m_columns.GetSegm(static_cast<int32_t>(column)), text.rect.XProj())) ++column;
-             const std::wstring& last = m_lastLine[column];
+             const std::wstring& last = LastAbove(text);
              return last.find(L' ') != last.npos && GoesOnWithSmallLetter(last, View(WideTextOf(*text.line)));
            });
   }
@@ -94,8 +93,24 @@ class RowsInColumnsOf {
   bool IsRestOfCell(const zqWSTLine& row) const {
     return CellsIn(row) > 0 && row.bounds.left > m_columns.GetFirstSegm().end;
   }
+  /// Whether the line right above the rows of a page goes on below a text without a full stop that the page
+  /// before has ended with. A running head stands farther off, and heads are told in several columns.
+  bool IsRestOfLastRow(const zqWSTLine& line, const zqWSTLine& next) const {
+    if (CellsIn(line) != 1 || !IsRestOfCell(line) || IsLargerThan(FirstOf(line), next) ||
+        next.bounds.top - line.bounds.bottom > line.bounds.Height())
+      return false;
+    const std::wstring& last = LastAbove(FirstOf(line));
+    return last.find(L' ') != last.npos && !EndsWithStop(last);
+  }
 
  private:
+  /// What the page before has ended with in the column of a text that stands in one.
+  const std::wstring& LastAbove(const zqWSTText& text) const {
+    size_t column = 0;
+    while (!Overlap(m_columns.GetSegm(static_cast<int32_t>(column)), text.rect.XProj())) ++column;
+    return m_lastLine[column];
+  }
+
   const OneDSet& m_columns;
   const std::vector<std::wstring>& m_lastLine;
 };
@@ -128,7 +143,9 @@ void GoOnWithTableBefore(zqWSTPage& page) {
   auto row = std::ranges::find_if(matrix, [&](const zqWSTLine& line) {
     return columns.BeginsRow(line) || columns.GoesOnWithLastRow(line);
   });
-  if (row - matrix.begin() > kRunningLines || row == matrix.end()) return;
+  if (row == matrix.end()) return;
+  while (row != matrix.begin() && columns.IsRestOfLastRow(row[-1], *row)) --row;
+  if (row - matrix.begin() > kRunningLines) return;
   const int32_t top = row->bounds.top, farthest = 2 * row->bounds.Height();
   const bool hasLineAbove = row != matrix.begin() && top - row[-1].bounds.bottom <= farthest;
   // What goes on right below it is no running head.
@@ -162,7 +179,10 @@ void GoOnWithTableBefore(zqWSTPage& page) {
   int32_t leading = INT32_MAX;  // within the cells that show it
   for (auto line = row + 1; line < matrix.end() && columns.CellsIn(*line) > 0; ++line)
     if (columns.IsRestOfCell(*line)) leading = std::min(leading, StepTo(*line));
+  const zqWSTLine* lastRow = &*row;  // its first line
   const auto isWrapped = [&](const zqWSTLine& line, const zqWSTLine* rowBelow) {
+    // The name and the numbers of a row stand in its first line, or on the page before.
+    if (AreTwoRows(*lastRow, line) || columns.IsRestOfCell(*lastRow)) return false;
     return (GoesOnInCell((&line)[-1], line) && 8 * int64_t{StepTo(line)} <= 9 * int64_t{leading}) ||
            (rowBelow != nullptr && 9 * StepTo(line) <= 8 * StepTo(*rowBelow));
   };
@@ -170,12 +190,14 @@ void GoOnWithTableBefore(zqWSTPage& page) {
     const bool isFirst = last.end == row->bounds.bottom, hasCells = columns.CellsIn(*row) > 1;
     const zqWSTLine* const next =
         isFirst || hasTitle || hasCells || columns.IsRestOfCell(*row) ? nullptr : rowBelowName(*row);
-    if ((columns.BeginsRow(*row) || next != nullptr) && (isFirst || !isWrapped(*row, next)))
+    if ((columns.BeginsRow(*row) || next != nullptr) && (isFirst || !isWrapped(*row, next))) {
       found.rows += std::exchange(last, row->bounds.YProj());
-    else if (hasCells || next != nullptr || columns.IsRestOfCell(*row))
+      lastRow = &*row;
+    } else if (hasCells || next != nullptr || columns.IsRestOfCell(*row)) {
       last.end = row->bounds.bottom;
-    else
+    } else {
       break;
+    }
     for (const zqWSTText& text : row->lines) found.columns += text.rect.XProj();
     found.place.Enclose(row->bounds);
   }
