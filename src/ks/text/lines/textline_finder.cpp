@@ -81,12 +81,17 @@ ptrdiff_t DotsIn(const zqTextRun& run) {
   return ConsistsOf(text, zqLeaderSigns) ? std::ssize(text) - std::ranges::count(text, ' ') : 0;
 }
 
-/// The rows in which runs were written: those that follow each other on one baseline.
+/// The rows in which runs were written: those that follow each other on one baseline, with their exponents
+/// and indices.
 class WrittenRows {
  public:
   explicit WrittenRows(const std::vector<zqTextRun*>& runs) : m_runs(runs) {
+    zqTextRun* letter = nullptr;
     for (size_t i = 0; i < runs.size(); ++i) {
-      if (i == 0 || runs[i]->BaseLine(true) != runs[i - 1]->BaseLine(true)) m_starts.push_back(i);
+      if (letter == nullptr || !IsScriptOf(*letter, *runs[i])) {
+        if (letter == nullptr || runs[i]->BaseLine(true) != letter->BaseLine(true)) m_starts.push_back(i);
+        letter = runs[i];
+      }
       m_rows.push_back(m_starts.size() - 1);
     }
     m_starts.push_back(runs.size());
