@@ -49,6 +49,16 @@ bool IsPoint(const zqTextRun& run) {
   return kWriting.find(sign) == kWriting.npos;
 }
 
+/// "≈", "≤" and the like, but for "=", which stands in tables and lists as well.
+bool IsRelation(wchar_t c) { return c >= L'\u2243' && c <= L'\u228B'; }
+
+/// Whether a run is one sign that relates what stands before it to what follows, such as "=" or an arrow.
+bool Relates(const zqTextRun& run) {
+  const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
+  return text.length() == 1 && (IsOneOf(text[0], L"=\u223C") || IsRelation(text[0]) ||
+                                (text[0] >= L'\u2190' && text[0] <= L'\u21FF'));
+}
+
 /// The upright runs of a page that stand in lines.
 class PageRuns {
  public:
@@ -65,7 +75,7 @@ class PageRuns {
     bool found = false;
     for (const zqTextRun* run : Near(around)) {
       const zqRect& r = run->m_visRect;
-      const bool isRoot = std::abs(int64_t{r.right} - bar.left) <= kTouching;
+      const bool isRoot = std::abs(int64_t{r.right} - bar.left) <= kTouching && !Relates(*run);
       if (isRoot) m_roots[run] = {bar.top, bar.top + r.Height(), r.left, r.right};
       found |= isRoot || (std::abs(int64_t{r.left} - bar.right) <= kTouching && IsPoint(*run));
     }
@@ -169,7 +179,8 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
   return part;
 }
 
-/// The run that stands beside the bar, as the sign before a fraction does: at half its height.
+/// The run that stands beside the bar, as the sign before a fraction does: at half its height. The letter
+/// that has a fraction for its exponent or index stands right before it, and reaches up or down to it.
 zqTextRun* Beside(const PageRuns& page, const zqRect& bar, const Part& upper, const Part& lower,
                   bool before) {
   constexpr int32_t kLeastHeight = 8, kMostHeight = 45;  // percent of an em, from the baseline up
@@ -184,7 +195,9 @@ zqTextRun* Beside(const PageRuns& page, const zqRect& bar, const Part& upper, co
     const int64_t own = EmOf(*run), height = 100 * (int64_t{run->BaseLine(false)} - middle);
     const bool atHalfHeight = (height >= kLeastHeight * own && height <= kMostHeight * own) ||
                               10 * std::abs(int64_t{r.Center().y} - middle) <= own;
-    if (!atHalfHeight || gap <= 0 || 100 * gap > kReach * own || gap >= least) continue;
+    const bool hasScript = before && zqIsScriptSize(em, own) && 4 * gap < own && upper.rect.top < r.bottom &&
+                           r.top < lower.rect.bottom;
+    if ((!atHalfHeight && !hasScript) || gap <= 0 || 100 * gap > kReach * own || gap >= least) continue;
     if (std::ranges::count(upper.runs, run) + std::ranges::count(lower.runs, run) > 0) continue;
     nearest = run;
     least = gap;
@@ -363,6 +376,13 @@ bool IsBesideMiddle(const zqTextRun& sign, zqTextRun& letter) {
          3 * std::abs(int64_t{r.Center().y} - whole.Center().y) <= whole.Height();
 }
 
+/// Whether a letter beside a sum tells the size of its formula, as the index of one before it does not.
+bool IsSummand(const zqTextRun& sum, zqTextRun& letter) {
+  return IsBesideMiddle(sum, letter) && std::ranges::none_of(zqRunsOf(*LineOf(letter)), [&](zqTextRun* run) {
+           return HasLetters(run) && zqIsScriptSize(EmOf(letter), EmOf(*run));
+         });
+}
+
 /// How large the letters are beside a run. Signs are drawn as large as a formula needs them: 0 when there are
 /// no others. What a sum is of may stand in a line of its own.
 int32_t LetterSize(const PageRuns& page, zqTextRun& run) {
@@ -370,7 +390,7 @@ int32_t LetterSize(const PageRuns& page, zqTextRun& run) {
   const bool isSum = HasLimits(run);
   int32_t em = 0;
   for (zqTextRun* other : isSum ? page.Near(Inflated(run.m_visRect, EmOf(run), 0)) : zqRunsOf(*LineOf(run)))
-    if (HasLetters(other) && !other->m_formula.IsValid() && (!isSum || IsBesideMiddle(run, *other)))
+    if (HasLetters(other) && !other->m_formula.IsValid() && (!isSum || IsSummand(run, *other)))
       em = std::max(em, EmOf(*other));
   return em == 0 && isSum ? EmOf(run) : em;
 }
@@ -424,33 +444,71 @@ bool GoesOnBehind(const PageRuns& page, const Script& script) {
   });
 }
 
+/// Whether a few letters stand over the middle of a relation that they tell more of, as "def" does over "=".
+bool IsLabelOf(const Script& script, const zqTextRun& run) {
+  const zqRect &r = run.m_visRect, &rect = script.rect;
+  return Relates(run) && HasLetters(script.letter) && rect.Width() <= 2 * r.Width() &&
+         4 * std::abs(int64_t{rect.Center().x} - r.Center().x) <= script.em && rect.bottom <= r.Center().y &&
+         int64_t{r.top} - rect.bottom < script.em;
+}
+
+/// Whether an arrow, or a piece of one, is drawn over a letter: it is closer than two lines can stand, and no
+/// text is beside it.
+bool IsArrowOver(const PageRuns& page, const Script& script, zqTextRun& run) {
+  constexpr std::wstring_view kArrows = L"\u2190\u2192\u2194\u2212";
+  const int32_t em = script.em, up = run.BaseLine(false) - script.letter->BaseLine(false);
+  const auto isArrow = [&](const zqTextRun* piece) {
+    const zqTmpStr<wchar_t> text = Trimmed(piece->m_unicode);
+    return text.length() == 1 && IsOneOf(text[0], kArrows);
+  };
+  return std::ranges::all_of(script.runs, isArrow) && HasLetters(&run) && 3 * up > em &&
+         10 * int64_t{up} < 9 * int64_t{em} && run.m_visRect.XProj().IsValInside(script.rect.Center().x) &&
+         std::ranges::none_of(page.Near(Inflated(script.rect, em, 0)), [&](zqTextRun* other) {
+           return HasLetters(other) && AreOnOneBaseLine(*other, *script.letter, em);
+         });
+}
+
+/// Whether an exponent or index goes on in some letters behind a run of it, which may be an exponent there.
+bool GoesOnFrom(const PageRuns& page, const Script& script, zqTextRun& run) {
+  const int32_t em = script.em, largest = LargestEm(*LineOf(run));
+  const auto isInRow = [&](zqTextRun* other) {
+    const int32_t size = LetterSize(page, *other);
+    return AreOfOneSize(em, size) && zqIsScriptSize(size, largest) &&
+           AreOnOneBaseLine(*other, *script.letter, em);
+  };
+  if (!zqIsScriptSize(EmOf(run), em)) return isInRow(&run);
+  return run.m_formula.IsValid() && std::ranges::any_of(zqRunsOf(*LineOf(run)), [&](zqTextRun* other) {
+           return other->m_formula == run.m_formula && isInRow(other);
+         });
+}
+
 /// What a few small letters stand at, as an exponent, an index or a limit, or behind the first of them. Null
 /// when they are a line of their own, or a word.
 zqTextRun* HostOf(const PageRuns& page, const Script& script) {
   constexpr int32_t kWidest = 8;  // times their size
   const int32_t em = script.em;
   const zqRect& rect = script.rect;
-  if (em == 0 || rect.Width() > int64_t{kWidest} * em || HasLongWord(script.text) ||
-      GoesOnBehind(page, script))
-    return nullptr;
+  if (em == 0 || rect.Width() > int64_t{kWidest} * em || GoesOnBehind(page, script)) return nullptr;
+  const bool isWord = HasLongWord(script.text);
   zqTextLine* const line = LineOf(*script.letter);
   zqTextRun *nearest = nullptr, *before = nullptr;
   int64_t least = INT64_MAX;
   for (zqTextRun* run : page.Near(Inflated(rect, em, 2 * em))) {
-    if (LineOf(*run) == line) continue;
+    const bool isLabel = IsLabelOf(script, *run), isArrow = IsArrowOver(page, script, *run);
+    if (LineOf(*run) == line || (isWord && !isLabel)) continue;
     const zqRect& r = run->m_visRect;
     const int64_t behind = int64_t{rect.left} - r.right;
     const int64_t above = int64_t{r.top} - rect.bottom, below = int64_t{rect.top} - r.bottom;
     const int64_t apart = std::max({above, below, int64_t{0}});
-    const int32_t size = LetterSize(page, *run);
-    if (AreOfOneSize(em, size) && zqIsScriptSize(size, LargestEm(*LineOf(*run))) &&
-        AreOnOneBaseLine(*run, *script.letter, em) && 4 * behind > -em && 2 * behind < em &&
-        !page.HasBetween(r, rect))
+    const int32_t size = isLabel ? EmOf(*run) : LetterSize(page, *run);
+    if (4 * behind > -em && 2 * behind < em && GoesOnFrom(page, script, *run) && !page.HasBetween(r, rect) &&
+        (before == nullptr || r.right > before->m_visRect.right))
       before = run;
-    if (!zqIsScriptSize(em, size)) continue;
+    if (!zqIsScriptSize(em, size) && !isArrow) continue;
     const bool isScript = 4 * behind > -size && 4 * behind < em && 4 * apart < em;
     const bool isLimit =
-        HasLimits(*run) && apart < EmOf(*run) && std::abs(int64_t{rect.Center().x} - r.Center().x) < size;
+        isLabel || isArrow ||
+        (HasLimits(*run) && apart < EmOf(*run) && std::abs(int64_t{rect.Center().x} - r.Center().x) < size);
     // What stands wholly below a letter is rather the limit of the sum beside it.
     const int64_t distance = std::max(behind, int64_t{0}) + apart + (apart > 0 && !isLimit ? 2 * em : 0);
     if ((!isScript && !isLimit) || distance >= least) continue;
@@ -540,9 +598,6 @@ zqTextRun* LetterAt(const PageRuns& page, zqTextLine& line, bool end) {
   return end ? *std::ranges::max_element(runs, {}, left) : *std::ranges::min_element(runs, {}, left);
 }
 
-/// "≈", "≤" and the like, but for "=", which stands in tables and lists as well.
-bool IsRelation(wchar_t c) { return c >= L'\u2243' && c <= L'\u228B'; }
-
 /// Whether a run waits for what stands behind its last sign.
 bool EndsWithRelation(const zqTextRun& run) {
   const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
@@ -581,20 +636,45 @@ bool AreInOneRow(zqTextRun& run, zqTextRun& other, int32_t em) {
          (HasLimits(other) && IsBesideMiddle(other, run));
 }
 
+/// Whether a bracket in larger type, as one round a fraction is set, has some letters beside its middle.
+bool IsTallBracketAt(zqTextRun& sign, zqTextRun& letter) {
+  return !HasLetters(&sign) && HasLetters(&letter) && zqIsScriptSize(EmOf(letter), EmOf(sign)) &&
+         IsBesideMiddle(sign, letter);
+}
+
 /// Whether one line goes on in the other, with a formula between them, or both are pieces of one.
 bool AreHalves(const PageRuns& page, zqTextLine& a, zqTextLine& b) {
   const bool inOrder = a.m_visRect.left < b.m_visRect.left;
   zqTextLine &first = inOrder ? a : b, &second = inOrder ? b : a;
   zqTextRun *const last = LetterAt(page, first, true), *const next = LetterAt(page, second, false);
-  const int32_t em = LineSize(page, a);
-  if (last == nullptr || next == nullptr || !AreOfOneSize(em, LineSize(page, b))) return false;
+  const int32_t size = LineSize(page, a), other = LineSize(page, b), em = std::min(size, other);
+  if (last == nullptr || next == nullptr) return false;
+  const bool isAtBracket = IsTallBracketAt(*last, *next) || IsTallBracketAt(*next, *last);
+  if (!AreOfOneSize(size, other) && !isAtBracket) return false;
   if (IsAccentIn(first, *next)) return true;
   const bool hasParts = HasParts(a) || HasParts(b), waits = EndsWithRelation(*last);
   const bool isRelated = waits || (hasParts && (View(last->m_unicode).find(L'=') != std::wstring_view::npos ||
                                                 View(next->m_unicode).find(L'=') != std::wstring_view::npos));
   const int64_t gap = int64_t{second.m_visRect.left} - first.m_visRect.right;
   return (waits || hasParts || (HasFormula(a) && HasFormula(b))) &&
-         (isRelated ? 1 : 2) * std::abs(gap) <= em && AreInOneRow(*last, *next, em);
+         (isRelated ? 1 : 2) * std::abs(gap) <= em && (isAtBracket || AreInOneRow(*last, *next, em));
+}
+
+/// Whether a line stands in a gap of another one that has room for no more, as what a program wrote later
+/// does, since it is in another font.
+bool FillsGap(const PageRuns& page, zqTextLine& piece, zqTextLine& line) {
+  const zqRect& r = piece.m_visRect;
+  const int32_t em = LineSize(page, line);
+  const zqTextRun *before = nullptr, *behind = nullptr;
+  for (zqTextRun* run : zqRunsOf(line)) {
+    const zqRect& other = run->m_visRect;
+    if (RectsOverlap(r, other) || !AreOnOneBaseLine(*run, *zqRunsOf(piece).front(), em)) continue;
+    if (other.right <= r.left && (before == nullptr || other.right > before->m_visRect.right)) before = run;
+    if (other.left >= r.right && (behind == nullptr || other.left < behind->m_visRect.left)) behind = run;
+  }
+  return before != nullptr && behind != nullptr && AreOfOneSize(em, LineSize(page, piece)) &&
+         2 * (int64_t{r.left} - before->m_visRect.right) < em &&
+         2 * (int64_t{behind->m_visRect.left} - r.right) < em;
 }
 
 /// An exponent may have one of its own, so the smallest come first.
@@ -624,7 +704,7 @@ bool JoinHalves(zqCSO& page, const PageRuns& runs) {
     const int32_t em = LargestEm(line);
     const auto half = std::ranges::find_if(lines, [&](zqTextLine* other) {
       return other != &line && RectsOverlap(Inflated(line.m_visRect, em, 0), other->m_visRect) &&
-             AreHalves(runs, line, *other);
+             (AreHalves(runs, line, *other) || FillsGap(runs, *other, line));
     });
     if (half == lines.end()) {
       formulas.pop_back();
