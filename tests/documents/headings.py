@@ -247,6 +247,15 @@ def cover():
     return f"BT 14 TL 250 700 Td /F 17 Tf (Harbour Tales) ' /F 13 Tf 20 -24 Td (Anna Lee) ' 0 -24 Td (June 2026) ' /F 9 Tf -198 -24 Td {text * 3} ET"
 
 
+def titles_of_lines():
+    """Titles whose lines stand so far apart that each is a paragraph, with one that has a subtitle."""
+    text = "/F 11 Tf 0 -20 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) Tj"
+    titles = [[(18, "General Rules"), (18, "&"), (18, "Dues")], [(18, "Pier Built"), (18, "2005")], [(18, "Standard 7-"), (16, "2011")],
+              [(22, "Boats"), (16, "A Guide for Guests")]]
+    lines = " ".join(" ".join(f"/B {size} Tf 0 -30 Td ({line}) Tj" for size, line in title) + f" {text} 0 -30 Td" for title in titles)
+    return f"BT 72 760 Td {lines} ET"
+
+
 def tale(owner):
     """Below its title stand an author and an owner, and above the texts chapters that count, in italics of the same size, and steps to count."""
     text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' " * 4
@@ -505,6 +514,8 @@ def main():
         tasks = [text.strip() for _, tag, text in elements(host, place / "tasks.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "policy.pdf").write_text(pdf(policy()))
         ruled = [(tag, text.strip()) for _, tag, text in elements(host, place / "policy.pdf", place) if re.fullmatch(r"H\d|L", tag)]
+        (place / "lines.pdf").write_text(pdf([titles_of_lines(), *chapters(2)]))
+        wrapped = [" ".join(text.split()) for _, tag, text in elements(host, place / "lines.pdf", place) if re.fullmatch(r"H\d", tag)]
         walks = {}
         for what, pages in {"folded": leaflet(26), "below a name": leaflet(26, "The Harbour Trust"), "amid a column": leaflet(26, "They leave in the morning."),
                             "like others": leaflet(16), "one side": leaflet(26)[:1]}.items():
@@ -584,6 +595,8 @@ def main():
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
+        "titles with a sign or a year on a line of its own, and one with a subtitle": (
+            wrapped[:-2], ["General Rules & Dues", "Pier Built 2005", "Standard 7-2011", "Boats", "A Guide for Guests"]),
         "a leaflet from its cover on, and sheets that are none": (
             walks, {"folded": ["Harbour", "Sundays", "Boats", "Fees", "Partners", "Contact"],
                     "below a name": ["Harbour", "Sundays", "Boats", "Fees", "Partners", "Contact"],

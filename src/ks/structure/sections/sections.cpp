@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "engine/ks.h"
@@ -293,33 +294,44 @@ bool HangsBelow(const zqPGData& above, const zqPGData& line) {
          indent < kReachInLines * height && gap > 0 && gap < kReachInLines * height;
 }
 
+/// "Rules &" or "Standard 7-": no title ends there.
+bool EndsOpen(const zqPGData& title) {
+  constexpr std::wstring_view kDashes = L"-\u2010\u2013\u2014", kBlanks = L" \u00A0";
+  const zqTmpStr<wchar_t> text = Trimmed(title.m_unicode.Get());
+  const std::wstring_view words = View(text);
+  return words.ends_with(L'&') ||
+         (words.size() > 1 && IsOneOf(words.back(), kDashes) && !IsOneOf(words[words.size() - 2], kBlanks));
+}
+
 /// Whether a line goes on with the heading above it. A title and its subtitle are two headings, and so are
 /// those of columns side by side, and two questions.
-bool GoesOnWith(const zqPGData& above, const zqDocStructData& heading) {
+bool GoesOnWith(const zqPGData& above, const zqPGData& line, bool isLabelled) {
   constexpr float kRounding = 0.05f;  // points
-  const zqPGData& line = *heading.m_pgData;
   if (IsNameBelowNumber(above, line)) return true;
-  if (heading.m_label.length() != 0 || above.m_page != line.m_page ||
-      std::abs(above.m_font.vSize - line.m_font.vSize) > kRounding ||
-      above.m_writingMode != line.m_writingMode || !MayShareHeading(above.m_font, line.m_font) ||
+  if (isLabelled || above.m_page != line.m_page || above.m_writingMode != line.m_writingMode ||
       AreOfOneSeries(above, line))
     return false;
-  if (HangsBelow(above, line)) return true;
-  if (line.m_isSetApart) return false;
   const bool vertical = line.m_writingMode == zqWriteTbRl;
   const zqRect &a = above.m_rect, &b = line.m_rect;
   const int32_t gap = vertical ? a.left - b.right : b.top - a.bottom;
   const int32_t aside = vertical ? std::max(a.top, b.top) - std::min(a.bottom, b.bottom)
                                  : std::max(a.left, b.left) - std::min(a.right, b.right);
-  return std::max(std::abs(gap), aside) * zqPointsPerInch < line.m_font.vSize * zqUnitsPerInch &&
-         !IsOneOf(*Trimmed(above.m_unicode.Get()).LastChar(), L"?\uFF1F\u061F");
+  const auto isWithin = [&](int32_t lines) {
+    return std::max(std::abs(gap), aside) * zqPointsPerInch < lines * line.m_font.vSize * zqUnitsPerInch;
+  };
+  if (aside < 0 && gap > 0 && EndsOpen(above) && isWithin(2)) return true;
+  if (std::abs(above.m_font.vSize - line.m_font.vSize) > kRounding ||
+      !MayShareHeading(above.m_font, line.m_font))
+    return false;
+  return HangsBelow(above, line) || (!line.m_isSetApart && isWithin(1) &&
+                                     !IsOneOf(*Trimmed(above.m_unicode.Get()).LastChar(), L"?\uFF1F\u061F"));
 }
 
 /// Deals out the kids of the document, in their order, to the section that is open.
 class SectionBuilder {
  public:
   SectionBuilder(const zqParagraphIndex& index, zqCSO& document)
-      : m_document(document), m_objects(zqAllKids(document)), m_open(&document) {
+      : m_index(index), m_document(document), m_objects(zqAllKids(document)), m_open(&document) {
     for (size_t i = 0; i < m_objects.size(); ++i) {
       if (const zqPGData* record = index.RecordOf(*m_objects[i])) m_places.emplace(record, i);
     }
@@ -342,11 +354,12 @@ class SectionBuilder {
 
   /// The contents may put a heading below one that does not stand before it: the document's order counts.
   /// What stands in a list, say, has no place, and the headings below it take its rank.
-  void Collect(const zqDblList& headings, int32_t depth, std::vector<Heading>& found) const {
+  void Collect(const zqDblList& headings, int32_t depth, std::vector<Heading>& found) {
     for (const zqDocStructData* entry = FirstEntry(headings); entry != nullptr; entry = NextEntry(entry)) {
       const auto place = m_places.find(entry->m_pgData);
       const bool hasPlace = place != m_places.end();
       if (hasPlace) found.push_back({entry, place->second, depth});
+      m_headings.insert({entry->m_pgData, entry->m_number});
       Collect(*entry, depth + hasPlace, found);
     }
   }
@@ -362,11 +375,12 @@ class SectionBuilder {
       if (!FillUpTo(numbered ? number->second : place)) return false;
       if (numbered && !PutInFront()) return false;
       const zqPGData& record = *heading->m_pgData;
-      const bool goesOn =
-          m_lastLine != nullptr && m_next == m_afterHeading && GoesOnWith(*m_lastLine, *heading);
+      const bool goesOn = m_lastLine != nullptr && m_next == m_afterHeading &&
+                          GoesOnWith(*m_lastLine, record, heading->m_label.length() != 0);
       if (!(goesOn ? AddLine() : OpenSection(open.empty() ? m_document : *open.back().second, record)))
         return false;
       m_lastLine = &record;
+      if (!AddWordlessLine()) return false;
       m_afterHeading = m_next;
       open.emplace_back(depth, m_open);
     }
@@ -396,6 +410,24 @@ class SectionBuilder {
     return zqCSO::Delete(&line, false) || Fail(zqStatusNoMemory);
   }
 
+  /// A number or an "&" that goes on with the line above it; null when there is none.
+  const zqPGData* WordlessLineAt(size_t place, const zqPGData& above) const {
+    const zqPGData* const line = place < m_objects.size() ? m_index.RecordOf(*m_objects[place]) : nullptr;
+    if (line == nullptr || m_headings.contains(line) || !GoesOnWith(above, *line, false)) return nullptr;
+    const zqTmpStr<wchar_t> text = line->m_unicode.Get();
+    const auto isSaid = [](wchar_t c) { return IsPlainDigit(c) || c == L'&'; };
+    return !HasLongWord(View(text)) && std::ranges::any_of(View(text), isSaid) ? line : nullptr;
+  }
+
+  /// "&" between two lines of a title, or the year below them. Alone it would be no heading. Several are
+  /// values, such as the dates of a life.
+  bool AddWordlessLine() {
+    const zqPGData* const line = WordlessLineAt(m_next, *m_lastLine);
+    if (line == nullptr || WordlessLineAt(m_next + 1, *line) != nullptr) return true;
+    m_lastLine = line;
+    return AddLine();
+  }
+
   bool FillUpTo(size_t end) {
     constexpr size_t kObjectsPerPing = 200;
     for (; m_next < end; ++m_next) {
@@ -410,9 +442,11 @@ class SectionBuilder {
     return false;
   }
 
+  const zqParagraphIndex& m_index;
   zqCSO& m_document;
   const std::vector<zqCSO*> m_objects;
   std::unordered_map<const zqPGData*, size_t> m_places;
+  std::unordered_set<const zqPGData*> m_headings;  ///< with their numbers, which may stand alone
   zqCSO* m_open;
   size_t m_next = 0;
   zqParagraph* m_heading = nullptr;      // the last
