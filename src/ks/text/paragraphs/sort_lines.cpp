@@ -75,10 +75,12 @@ std::string DashOf(zqTextLine& line) {
 }
 bool AreDashes(std::string_view dash, std::string_view next) { return dash == next; }
 
-/// In a scan the letters may be taken for larger than the lines leave room for.
-bool AreCloseSentences(zqTextLine& previous, zqTextLine& line) {
+/// In a scan the letters may be taken for larger than the lines leave room for. Capitals are titles, unless
+/// they hang behind a label.
+bool AreCloseSentences(zqTextLine& previous, zqTextLine& line, bool isRestOfItem) {
   return IsRecognised(previous) && StandsBelow(previous, line) &&
-         std::ranges::any_of(View(WideTextOf(previous)), IsNoCapital) && !EndsEarly(previous, line);
+         (isRestOfItem || std::ranges::any_of(View(WideTextOf(previous)), IsNoCapital)) &&
+         !EndsEarly(previous, line);
 }
 
 // --- Far-east text, in which Latin words and digits have a font of their own
@@ -421,13 +423,13 @@ void zqSortLines::SetBinExtrema() {
   }
 }
 
-bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line, int32_t tolerance) const {
+bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line, bool isRestOfItem) const {
   const zqOrientation orientation = line.Orientation(false);
   if (orientation < zqOrientUpright || orientation > zqOrientMixed) return false;
   const Spacings& spacings = m_spacings[static_cast<size_t>(orientation)];
   const int32_t spacing = SpacingClass(previous, line);
-  return (spacing >= spacings.min || AreCloseSentences(previous, line)) &&
-         spacing <= spacings.max + tolerance;
+  return (spacing >= spacings.min || AreCloseSentences(previous, line, isRestOfItem)) &&
+         spacing <= spacings.max + isRestOfItem;
 }
 
 bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, zqTextLine* item,
@@ -442,7 +444,7 @@ bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* n
     return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
   // A sign of another font may move its line down a little.
-  return IsAccepted(previous, line, isRestOfItem ? 1 : 0) &&
+  return IsAccepted(previous, line, isRestOfItem) &&
          !(item == &previous && IsHeadingAfterItem(previous, line));
 }
 

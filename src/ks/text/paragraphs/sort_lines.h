@@ -32,7 +32,7 @@ class zqSortLines : public zqParagraphKS {
   static bool RemoveLinesFromFigures(zqCSO* region);
   void SetBinData(const std::vector<zqTextLine*>& lines);
   void SetBinExtrema();
-  bool IsAccepted(zqTextLine& previous, zqTextLine& line, int32_t tolerance) const;
+  bool IsAccepted(zqTextLine& previous, zqTextLine& line, bool isRestOfItem) const;
   /// Whether a line has the font of the one before, and follows it at an accepted distance. The item is the
   /// one that the two would belong to, in a region of Western text, or null.
   bool GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, zqTextLine* item,
