@@ -518,7 +518,7 @@ def main():
         wrapped = [" ".join(text.split()) for _, tag, text in elements(host, place / "lines.pdf", place) if re.fullmatch(r"H\d", tag)]
         walks = {}
         for what, pages in {"folded": leaflet(26), "below a name": leaflet(26, "The Harbour Trust"), "amid a column": leaflet(26, "They leave in the morning."),
-                            "like others": leaflet(16), "one side": leaflet(26)[:1]}.items():
+                            "like others": leaflet(18), "one side": leaflet(26)[:1]}.items():
             (place / "leaflet.pdf").write_text(pdf(pages, "842 595"))
             walks[what] = [text.split()[0] for _, tag, text in elements(host, place / "leaflet.pdf", place) if re.fullmatch(r"H\d", tag)]
     first_list = next(i for i, element in enumerate(report) if element[1] == "L")

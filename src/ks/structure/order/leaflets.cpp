@@ -15,16 +15,22 @@ namespace {
 using Records = std::vector<const zqPGData*>;
 
 /// Whether the title of all stands last on the first page, as on no sheet but one that is folded. Only names
-/// stand above it there: large words amid a column are none.
+/// stand above it there: large words amid a column are none. With sentences below it, it might head the last
+/// of three columns, but not if it stands out from all other titles.
 bool HasCoverBehind(int32_t fold, const Records& texts) {
+  constexpr float kClearlyLarger = 1.2f;
   const auto sizeOf = [](const zqPGData* text) { return text->m_font.vSize; };
   const auto isOnCover = [&](const zqPGData* text) {
     return text->m_page == 0 && text->AsRead().left >= fold;
   };
+  const auto isSentence = [](const zqPGData* text) { return EndsWithStop(View(text->m_unicode.Get())); };
   const zqPGData& title = **std::ranges::max_element(texts, {}, sizeOf);
+  const bool hasText = std::ranges::any_of(texts, [&](const zqPGData* text) {
+    return text != &title && isOnCover(text) && text->m_lineCount > 1 && isSentence(text);
+  });
   return std::ranges::all_of(texts, [&](const zqPGData* text) {
-    if (!isOnCover(text)) return sizeOf(text) < sizeOf(&title);
-    return text->m_rect.top >= title.m_rect.top || !EndsWithStop(View(text->m_unicode.Get()));
+    if (!isOnCover(text)) return sizeOf(text) * (hasText ? kClearlyLarger : 1) < sizeOf(&title);
+    return text->m_rect.top >= title.m_rect.top || !isSentence(text);
   });
 }
 
