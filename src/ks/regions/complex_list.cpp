@@ -158,10 +158,9 @@ bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex
       if (!EdgeRectRemoved(page, part, area, other.frame) || page.status != zqStatusOK) return false;
     }
   }
-  for (const zqRegCandidate& candidate : zqCandidates(page.complexList.get())) {
-    if (candidate.lineCount > 0 && !candidate.IsDisabled() && (area & candidate.complex)) return false;
-  }
-  return true;
+  return std::ranges::none_of(zqCandidates(page.complexList.get()), [&](const zqRegCandidate& candidate) {
+    return candidate.lineCount > 0 && !candidate.IsDisabled() && (area & candidate.complex);
+  });
 }
 
 namespace {

@@ -75,14 +75,11 @@ bool ColumnsGoOnAcross(const zqRegionPage& page, const zqRect& bounds, const zqS
 
 /// Whether another rule follows after a row or two.
 bool HasRuleBelow(const zqRegionPage& page, const zqRect& bounds, const zqSegm& rule) {
-  if (page.rulingLines == nullptr) return false;
   const zqSegm below(rule.end + 1, Widened(rule, Times(page.avgLineSize, kReach)).end);
-  for (const zqBeam& beam : PayloadsOf<zqBeam>(page.rulingLines.get())) {
-    if (!beam.disabled && beam.Runs(true) && below.IsValInside(beam.rect.top) &&
-        2 * zqXProjOverlap(beam.rect, bounds) > bounds.Width())
-      return true;
-  }
-  return false;
+  return std::ranges::any_of(PayloadsOf<zqBeam>(page.rulingLines.get()), [&](const zqBeam& beam) {
+    return !beam.disabled && beam.Runs(true) && below.IsValInside(beam.rect.top) &&
+           2 * zqXProjOverlap(beam.rect, bounds) > bounds.Width();
+  });
 }
 
 }  // namespace

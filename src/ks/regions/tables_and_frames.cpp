@@ -167,12 +167,10 @@ int16_t InitFrames(zqRegionPage& page) {
 }
 
 bool MixedFramesExist(const zqRegionPage& page) {
-  for (const zqRegCandidate& framed : zqCandidates(page.framedList.get())) {
-    if (framed.lineCount > 1 &&
-        (framed.commonOrientation == zqOrientMixed || framed.commonWritingMode == zqWriteMixed))
-      return true;
-  }
-  return false;
+  return std::ranges::any_of(zqCandidates(page.framedList.get()), [](const zqRegCandidate& framed) {
+    return framed.lineCount > 1 &&
+           (framed.commonOrientation == zqOrientMixed || framed.commonWritingMode == zqWriteMixed);
+  });
 }
 
 int16_t MakeDominantTextXHist(zqRegionPage& page, const zqTxtLnSelector& selector, zqHistogram& histogram,

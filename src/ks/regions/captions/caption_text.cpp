@@ -52,12 +52,11 @@ bool GraphicSeparatesTheseElements(const zqRegionPage& page, const zqRect& a, co
   zqSegm width = axes.Column(a);
   width.Enclose(axes.Column(b));
   const zqRect gap = axes.Rect(width, segm::Between(axes.Flow(a), axes.Flow(b)));
-  for (const zqGraphicElem& rule : Principals(page)) {
-    if (&rule != ignore && rule.grType == (horizontal ? zqGrHorzLine : zqGrVertLine) &&
-        RectsOverlap(rule.rect, gap) && axes.Column(rule.rect).OverlapSize(width) >= segm::Length(width) / 4)
-      return true;
-  }
-  return false;
+  return std::ranges::any_of(Principals(page), [&](const zqGraphicElem& rule) {
+    return &rule != ignore && rule.grType == (horizontal ? zqGrHorzLine : zqGrVertLine) &&
+           RectsOverlap(rule.rect, gap) &&
+           axes.Column(rule.rect).OverlapSize(width) >= segm::Length(width) / 4;
+  });
 }
 
 bool DisableEmptyRegion(const zqRegionPage& page, zqRegCandidate& candidate) {

@@ -215,9 +215,7 @@ class ColumnSearch {
                return s.valley == 0 && bar.rect.XProj().Contains(s.position, 100);
              });
     };
-    int32_t rows = 0;
-    for (const zqGraphicElem& bar : Principals(page)) rows += isRow(bar);
-    return rows >= kFewest;
+    return std::ranges::count_if(Principals(page), isRow) >= kFewest;
   }
 
   bool ColumnsFitTestSepars() const {

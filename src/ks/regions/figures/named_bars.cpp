@@ -41,10 +41,9 @@ bool HaveScale(const zqRegionPage& page, const zqChartBars& bars, const std::vec
   const auto isAxis = [&](const zqGraphicElem* part) {
     return part->cso->IsOfType(zqAnyRule) && bars.IsAxis(part->cso->m_visRect, same);
   };
-  for (const zqGraphicElem& element : Principals(page)) {
-    if (isAxis(&element) || std::ranges::any_of(element.components, isAxis)) return true;
-  }
-  return false;
+  return std::ranges::any_of(Principals(page), [&](const zqGraphicElem& element) {
+    return isAxis(&element) || std::ranges::any_of(element.components, isAxis);
+  });
 }
 
 /// The text right behind a small box; -1 without one.

@@ -24,12 +24,10 @@ bool TextStandsBeside(zqRegionPage& page, const zqRect& rect, const zqAxes& axes
 
 bool GraphicsStandBeside(const zqRegionPage& page, const zqRect& rect, const zqAxes& axes) {
   constexpr int32_t kInside = 95;  // percent
-  for (const zqGraphicElem& element : Principals(page)) {
-    if (!element.IsArtifact() && segm::Overlap(axes.Flow(element.rect), axes.Flow(rect)) &&
-        !rect.Contains(element.rect, kInside))
-      return true;
-  }
-  return false;
+  return std::ranges::any_of(Principals(page), [&](const zqGraphicElem& element) {
+    return !element.IsArtifact() && segm::Overlap(axes.Flow(element.rect), axes.Flow(rect)) &&
+           !rect.Contains(element.rect, kInside);
+  });
 }
 
 }  // namespace

@@ -97,9 +97,7 @@ bool RegionHeldTogetherByOrthogLines(zqRegionPage& page, zqRegCandidate& candida
 }
 
 int32_t CountGraphicBeams(const zqRegionPage& page) {
-  int32_t count = 0;
-  for (const zqBeam& beam : BeamsOf(page.rulingLines.get())) count += IsPlainAndInForce(beam);
-  return count;
+  return static_cast<int32_t>(std::ranges::count_if(BeamsOf(page.rulingLines.get()), IsPlainAndInForce));
 }
 
 int32_t DisableFrameOrthLines(zqRegionPage& page, const zqGraphicElem& frame, const zqGraphicElem& image,
