@@ -1,6 +1,8 @@
 #include "ks/regions/columns/separators/separator_evaluation.h"
 
 #include <array>
+#include <map>
+#include <utility>
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -90,11 +92,9 @@ void AskFlows(const zqRegionPage& page, Separators& separators, const zqRegCandi
 bool IsBodyOfPage(const zqRegionPage& page, const zqRegCandidate& candidate) {
   if (candidate.headerFooter != 0 || candidate.complex.BoundRect().Area() < 3 * page.textRect.Area() / 4)
     return false;
-  for (const zqRegCandidate& other : zqEnabledCandidates(page.complexList.get())) {
-    if (&other != &candidate && other.parentNumb == candidate.parentNumb && other.headerFooter == 0)
-      return false;
-  }
-  return true;
+  return std::ranges::none_of(zqEnabledCandidates(page.complexList.get()), [&](const zqRegCandidate& other) {
+    return &other != &candidate && other.parentNumb == candidate.parentNumb && other.headerFooter == 0;
+  });
 }
 
 /// The bullets in the first eighth of the column that follows a separator in the direction of the lines.
@@ -176,13 +176,25 @@ int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator,
   constexpr int32_t kFewestLabels = 4;
   const zqAxes axes{separator.vertical};
   const zqRect covered = axes.Rect(axes.Column(area), Common(axes.Flow(area), separator.extent));
+  std::map<int32_t, zqRect> rows;  // of running text
+  for (const zqTxtLn& line : page.lines)
+    if (line.IsRunningText()) rows[line.runningRow].Enclose(line.cso->m_visRect);
+  int32_t row = -1, column = 0;  // so many rows stay before the separator, with none across it amid
   int32_t written = 0, followed = 0, found = 0;  // labels that stand below all texts are none of theirs
   const zqRect* label = nullptr;  // written right before
   for (const zqTxtLn& line : page.lines) {
     const zqRect& own = line.cso->m_visRect;
     if (!line.IsFree() || !line.IsTxtLine() || !RectsOverlap(own, covered)) continue;
     const bool isLabel = axes.Column(own).end <= separator.position.start;
-    if (isLabel && line.IsRunningText()) return 0;
+    if (line.IsRunningText()) {
+      const bool begins = line.runningRow != std::exchange(row, line.runningRow);
+      column = Covers(axes.Column(rows[row]), separator.position) ? 0 : column + (begins && isLabel);
+      if (column >= zqRegionPage::kMinLinesInColumn) return 0;
+      if (isLabel) {
+        label = nullptr;
+        continue;
+      }
+    }
     // In a form, what stands below a label may be that of the next field.
     const bool wraps = page.annotLineCount == 0 && label != nullptr &&
                        GapBetween(axes.Flow(*label), axes.Flow(own)) < line.fontHeight;

@@ -11,7 +11,8 @@ int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile,
                                bool noWST);
 
 /// How often text was written across a separator, where it stands between labels and their values: these were
-/// written row by row, and no label is running text, as the lines of a column are. Behind the values of so
-/// many labels more may follow, whose lines wrap. 0 for any other separator.
+/// written row by row, and no label is running text, as the lines of a column are. The text above and below a
+/// table, which runs across the separator, is no column: the last line of a paragraph may end before it.
+/// Behind the values of so many labels more may follow, whose lines wrap. 0 for any other separator.
 int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area,
                           int32_t labelsBefore = 0);
