@@ -45,10 +45,9 @@ class RowsInColumns {
   };
 
   int32_t Columns(const OneDSet& cells) const { return WideGaps(cells, m_gap); }
-  bool StandsApart(int32_t row) const {
-    constexpr int32_t kFarthest = 4;  // lines
+  bool StandsApart(int32_t row, int32_t farthest) const {
     const zqRect &above = m_matrix[row - 1].bounds, &own = m_matrix[row].bounds;
-    return own.top - above.bottom > kFarthest * own.Height();
+    return own.top - above.bottom > farthest * own.Height();
   }
 
   /// Whether a row is the second line of a sentence that is as wide as the text.
@@ -62,8 +61,11 @@ class RowsInColumns {
   /// table.
   bool IsRestOfCell(int32_t row, const OneDSet& columns) const {
     const zqRect &above = m_matrix[row - 1].bounds, &own = m_matrix[row].bounds;
-    return m_cells[row].Count() == 1 && 2 * (own.top - above.bottom) < own.Height() &&
-           own.left >= GapAfter(columns, 0).end && Overlap(above.XProj(), own.XProj());
+    const int32_t gap = own.top - above.bottom;
+    const bool near =
+        2 * gap < own.Height() || (row > 1 && gap <= above.top - m_matrix[row - 2].bounds.bottom);
+    return m_cells[row].Count() == 1 && near && own.left >= GapAfter(columns, 0).end &&
+           Overlap(above.XProj(), own.XProj());
   }
   void AddRow(int32_t row, zqTextBlock& text) const {
     text.matrix.push_back(m_matrix[row]);
@@ -73,12 +75,14 @@ class RowsInColumns {
   }
 
   Run RunFrom(int32_t first) const {
+    constexpr int32_t kFarthest = 4;  // lines
     Run run{{}, first + 1};
     OneDSet columns = m_cells[first];
     if (Columns(columns) == 0) return run;
     bool headed = false;
-    for (int32_t row = first + 1; row < RowCount(m_matrix) && !StandsApart(row); ++row) {
+    for (int32_t row = first + 1; row < RowCount(m_matrix) && !StandsApart(row, kFarthest); ++row) {
       const OneDSet joined = United(columns, m_cells[row]);
+      if (Columns(m_cells[row]) == 0 && joined.Size() > columns.Size() && StandsApart(row, 1)) break;
       if (Columns(joined) < Columns(columns)) {
         // One piece over several columns may be the heading of the rows below it.
         if (m_cells[row].Count() > 1 || std::exchange(headed, true)) break;
