@@ -213,11 +213,19 @@ const CellOfRow* RuledRow::FindValues() const {
   return found;
 }
 
-/// Whether a cell has text beside each value.
+/// "€" above amounts.
+bool IsUnit(const LineInCell& line) {
+  return !line.pieces.empty() &&
+         wst::TextOf(*line.pieces.front()).find_first_of("0123456789") == std::string::npos;
+}
+
+/// Whether a cell has text beside each value. A unit above them has no name.
 bool RuledRow::KeepsStep(const CellOfRow& cell, const CellOfRow& values) const {
-  return std::ranges::all_of(values.lines, [&](const LineInCell& value) {
+  const auto isNamed = [&](const LineInCell& value) {
     return std::ranges::any_of(cell.lines, [&](const LineInCell& line) { return IsBeside(line, value); });
-  });
+  };
+  const auto first = values.lines.begin() + IsUnit(values.lines.front());
+  return std::all_of(first, values.lines.end(), isNamed);
 }
 
 /// Whether the text of a cell belongs to all rows: it stands in their middle, runs on, or is beside none. A
