@@ -327,6 +327,13 @@ MADE = {
          "".join(text(x, 172 + 16 * row, f"{word}{row}") for row in range(4)
                  for x, word in zip([78, 180, 280, 380], ["Timber", "written", "6 June 202", "North "])) + prose(260, 4)],
         [["HHHH"] + ["DDDD"] * 4], "minutes.ModulePaperDateRoomTimber0"),
+    "heads_at_heights_of_their_own": (
+        [prose(72, 3) + rules([], [120, 190, 300], (72, 540), (0, 0)) +
+         "".join(text(x, y + 12 * i, word) for x, y, words in [(200, 134, "Tons,(Net),Landed,Since,May"), (310, 140, "Ships,(All),From,Abroad"), (420, 182, "Crews")]
+                 for i, word in enumerate(words.split(","))) +
+         "".join(text(72, 206 + 16 * row, f"{name} pier") + "".join(text(x, 206 + 16 * row, f"{row + 2}{x % 7}.{row}") for x in (206, 316, 426))
+                 for row, name in enumerate(["North", "South", "East", "West", "Old", "New"])) + prose(330, 4)],
+        [["HHHH"] + ["HDDD"] * 6], "minutes.Tons(Net)LandedSinceMayShips(All)FromAbroadCrewsNorthpier"),
     "borders_with_mitred_ends": (
         [filled(XS, [[1] * 4, [2, 4, 1, 3], [1, 2, 3, 1], [3, 1, 2, 4]], mitred)], [["DDDD"] * 4], ""),
     "names_in_boxes": (

@@ -39,7 +39,7 @@ class Heads {
   /// column, and rows of another part have values below each other.
   bool AreHeads() const {
     constexpr int32_t kMostLines = 6;
-    if (m_edges.empty() || m_rows.empty() || RowCount(m_rows) > kMostLines || !m_alone) return false;
+    if (m_edges.empty() || m_rows.empty() || LinesOfHighest() > kMostLines || !m_alone) return false;
     std::vector<zqTextLine*> alone;  // heads side by side may wrap
     bool beside = Foot() != m_place.top;
     for (const zqWSTLine& row : m_rows) {
@@ -88,6 +88,18 @@ class Heads {
  private:
   static constexpr int32_t kSameEdge = 8, kSameLine = 5;  // units
 
+  /// How many lines stand below each other. Those of heads side by side may do so at heights of their own.
+  int32_t LinesOfHighest() const {
+    std::vector<std::pair<zqSegm, int32_t>> lines;  // with their number from the top
+    for (const zqWSTLine& row : m_rows)
+      for (const zqWSTText& text : row.lines) {
+        int32_t number = 1;
+        for (const auto& [place, above] : lines)
+          if (Overlap(place, text.rect.XProj())) number = std::max(number, above + 1);
+        lines.emplace_back(text.rect.XProj(), number);
+      }
+    return std::ranges::max(lines, {}, &std::pair<zqSegm, int32_t>::second).second;
+  }
   /// Whether its columns have rules, or nothing but rules tells its rows.
   bool IsRuled() const {
     const auto isDrawn = [&](const zqBeam* beam) {
