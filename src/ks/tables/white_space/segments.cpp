@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/segments.h"
 
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/table_page.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "model/text_line.h"
@@ -110,6 +111,7 @@ class RowsWithColumns {
     for (int32_t row = 0; row < RowCount(matrix); ++row) {
       const OneDSet cells = GetLineSegs(matrix[row]);
       if (WideGaps(cells, minLineHeight) == 0) continue;
+      if (m_cells.size() == 1 && IsHeadOfPage(first, row, cells)) m_cells.clear();
       m_cells.push_back(cells);
       if (m_cells.size() == 1) first = row;
       last = row;
@@ -120,9 +122,11 @@ class RowsWithColumns {
   }
 
   void TakeWhatBelongs() {
-    while (first > 0 && GapAbove(first) <= m_above && Belongs(first - 1, first)) --first;
+    while (first > 0 && GapAbove(first) <= m_above && Belongs(first - 1, first) &&
+           !BeginsBefore(first - 1, GapAbove(first)))
+      --first;
     while (last + 1 < RowCount(m_matrix) && GapAbove(last + 1) <= m_below && Belongs(last + 1, last) &&
-           !LeadsText(last + 1) && !BeginsBefore(last + 1))
+           !LeadsText(last + 1) && !BeginsBefore(last + 1, GapAbove(last + 1)))
       ++last;
   }
 
@@ -132,6 +136,15 @@ class RowsWithColumns {
   int32_t GapAbove(int32_t row) const { return m_matrix[row].bounds.top - m_matrix[row - 1].bounds.bottom; }
   bool Belongs(int32_t row, int32_t neighbour) const {
     return !IsTitleBeside(row, neighbour) && !RunsAcross(row);
+  }
+  /// A title over several cells of the row below it, in larger letters, with the page's number beside them
+  /// all.
+  bool IsHeadOfPage(int32_t row, int32_t below, const OneDSet& cells) const {
+    return std::ranges::all_of(m_matrix[row].lines, [&](const zqWSTText& text) {
+      const auto met =
+          std::ranges::count_if(cells, [&](const zqSegm& cell) { return Overlap(text.rect.XProj(), cell); });
+      return met == 0 ? HasPageNumber(text.text) : met > 1 && IsLargerThan(text, m_matrix[below]);
+    });
   }
   /// How many rows have their first cell above or below a text, and how many have others there, too.
   struct Met {
@@ -162,10 +175,10 @@ class RowsWithColumns {
   bool RunsAcross(int32_t row) const {
     return m_matrix[row].lines.size() == 1 && 2 * CellsAt(row).others > std::ssize(m_cells);
   }
-  /// A line or more below the rows, to the left of all cells, though these begin at one place.
-  bool BeginsBefore(int32_t row) const {
+  /// A line or more above or below the rows, to the left of all cells, though these begin at one place.
+  bool BeginsBefore(int32_t row, int32_t gap) const {
     constexpr int32_t kSameEdge = 3;  // units
-    if (GapAbove(row) < m_matrix[row].height) return false;
+    if (gap < m_matrix[row].height) return false;
     int32_t nearest = INT32_MAX, farthest = INT32_MIN;
     const zqSegm text = m_matrix[row].bounds.XProj();
     for (const OneDSet& cells : m_cells) {
