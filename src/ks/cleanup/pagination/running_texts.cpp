@@ -319,17 +319,24 @@ int64_t zqRunningTexts::AheadOf(const Page& page, const Text& text) const {
 }
 
 /// Titles may count on with the pages, and so does the number of the page in a head that looks like one. Only
-/// the latter goes on under the next chapter's name, or changes sides with left and right pages.
+/// the latter goes on under the next chapter's name, or changes sides with left and right pages. A number
+/// alone is that of the page where most pages have one and no other, unless it is the year of a budget.
 void zqRunningTexts::FindNumbersInHeads() {
   struct Count {
     size_t pages = 0;
     std::set<std::pair<size_t, bool>> names;
   };
+  constexpr int64_t kYears = 1000;
   std::map<int64_t, Count> counts;
+  std::map<int64_t, size_t> alone;  // pages, of the only number that counts on there
   for (const Page& page : m_pages) {
+    const auto countingOn = std::ranges::count_if(page.texts, &Text::countsOn);
     for (const Text& text : page.texts) {
-      if (!text.countsOn || text.numbers.size() != 1 || text.letters == 0 || !IsInBand(page, text, kHead))
+      if (!text.countsOn || text.numbers.size() != 1 || !IsInBand(page, text, kHead)) continue;
+      if (text.letters == 0) {
+        alone[AheadOf(page, text)] += countingOn == 1 && text.numbers[0] < kYears;
         continue;
+      }
       Count& count = counts[AheadOf(page, text)];
       ++count.pages;
       count.names.emplace(text.words, text.beginsWithNumber);
@@ -337,6 +344,9 @@ void zqRunningTexts::FindNumbersInHeads() {
   }
   for (const auto& [ahead, count] : counts) {
     if (count.pages >= kFewPages && count.names.size() > 1) m_aheads.insert(ahead);
+  }
+  for (const auto& [ahead, pages] : alone) {
+    if (AreMost(pages)) m_aheads.insert(ahead);
   }
 }
 
