@@ -105,6 +105,11 @@ class WrittenRows {
     const std::span words(&m_runs[first], end - first);
     const auto [narrow, wide] = std::ranges::minmax(words, {}, width);
     if (width(wide) - width(narrow) <= kRounding) return false;  // so would equal columns stand
+    return StandAcross(first, end);
+  }
+
+  /// Whether the words of the rows above and below stand across the gaps of some words.
+  bool StandAcross(size_t first, size_t end) const {
     const auto row = static_cast<ptrdiff_t>(m_rows[first]);
     const Crossing above = Around(row, -1, first, end), below = Around(row, 1, first, end);
     return std::min(above, below) != Crossing::kNone && std::max(above, below) == Crossing::kSome;
@@ -354,6 +359,7 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
     const bool joins =
         i > 0 &&
         (ShouldCombine(*runs[i - 1], *runs[i], true) || IsSpreadWord(*runs[i - 1], *runs[i], blank) ||
+         (IsRecognisedBlank(*runs[i - 1], *runs[i]) && rows.StandAcross(i - 1, i + 1)) ||
          (leadsOn && runs[i - 1]->CanCombineInTextLine(*runs[i]) && !StandsBetween(*runs[i - 1], *runs[i])));
     if (joins) {
       blank = leadsOn ? 0 : runs[i - 1]->DistFromAlign(*runs[i], 0);
@@ -372,6 +378,13 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
     line.add(*runs[i]);
   }
   return line.isEmpty() || CreateTextLine(line);
+}
+
+bool zqTextlineFinderKS::IsRecognisedBlank(zqTextRun& before, zqTextRun& word) {
+  const int32_t gap = before.DistFromAlign(word, 0);
+  return before.m_recognised && before.m_blankFollows && gap > 0 && gap <= EmOf(before) &&
+         before.CanCombineInTextLine(word) && before.BaseLine(true) == word.BaseLine(true) &&
+         !StandsBetween(before, word);
 }
 
 bool zqTextlineFinderKS::IsSpreadWord(zqTextRun& before, zqTextRun& word, int32_t gap) {

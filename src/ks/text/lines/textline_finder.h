@@ -19,6 +19,9 @@ class zqTextlineFinderKS : public zqTextrunCombineKS {
   /// Turns the single characters of a font when they line up better the other way.
   bool CheckWritingModes(zqCSO* page);
   bool CombineRuns(zqCSO* page);
+  /// Whether a recogniser wrote a blank between two words of a line. In a scan these are as wide as the
+  /// printer made them, and as exact as it was read.
+  bool IsRecognisedBlank(zqTextRun& before, zqTextRun& word);
   /// Whether a word stands as far from the one before as the others of its line, which was spread to fill its
   /// measure. Without tall letters it seems to be too far away.
   bool IsSpreadWord(zqTextRun& before, zqTextRun& word, int32_t gap);
