@@ -334,7 +334,9 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
       if (count == 1 && (pictures || IsStandInForWingdings(font, values[0]))) {
         const zqRecognitionMode mode = m_session != nullptr ? m_session->m_process.m_mode : zqModeTag;
         if (std::iswspace(values[0]) == 0)  // their blanks part words like any others
-          values[0] = mode == zqModeFindFields || mode == zqModeOrderFields ? 0xFFFD : 0x2022;
+          values[0] = mode == zqModeFindFields || mode == zqModeOrderFields
+                          ? BoxOfWingdings(font, code, used, values[0])
+                          : 0x2022;
       } else if (count == 1) {
         for (int32_t i = 0; i < zqSpecialCount; ++i) {
           uint16_t special = 0;

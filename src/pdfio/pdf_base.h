@@ -55,6 +55,10 @@ class zqPDFBase {
 
   /// A font whose letters are pictures.
   static bool IsWingdings(const zqFontAttrsStruct& font);
+  /// Who looks for fields sees in such a font only what can be ticked: the hollow box, circle or diamond that
+  /// a code of so many bytes shows, else U+FFFD.
+  static uint16_t BoxOfWingdings(const zqFontAttrsStruct& font, uint16_t code, int32_t bytes,
+                                 uint16_t character);
   /// A picture in another font. Office programs that miss a font of pictures take their own signs, among
   /// letters and mathematics, and publish them by their places in the font that is missing.
   static bool IsStandInForWingdings(const zqFontAttrsStruct& font, uint16_t character);

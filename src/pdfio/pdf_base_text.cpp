@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+#include "fonts/sign_fonts.h"
+#include "foundation/win_ansi.h"
 #include "host/atoms.h"
 #include "host/content.h"
 #include "host/object_read.h"
@@ -157,6 +159,21 @@ bool zqPDFBase::UniStringValue(ObxObj string, zqTmpStr<wchar_t>& out) {
 bool zqPDFBase::IsWingdings(const zqFontAttrsStruct& font) {
   const std::string name = PlainNameOf(font);
   return name == "Webdings" || name == "Wingdings" || name == "Wingdings2" || name == "Wingdings3";
+}
+
+uint16_t zqPDFBase::BoxOfWingdings(const zqFontAttrsStruct& font, uint16_t code, int32_t bytes,
+                                   uint16_t character) {
+  constexpr uint16_t kFirstPlace = 0xF000;
+  constexpr std::string_view kHollow = "\x81\x8F\x90";
+  const auto isHollow = [&](uint16_t sign) {
+    char narrow[5] = {};
+    unsigned int count = 0;
+    return UnicodeCharToWinAnsiStr(sign, narrow, count) && kHollow.find(narrow[0]) != kHollow.npos;
+  };
+  if (isHollow(character)) return character;
+  // Without a text of its own, a code is the sign's place in the font.
+  const uint16_t sign = bytes == 1 ? TextOfSign(PlainNameOf(font), kFirstPlace | code) : 0;
+  return sign != 0 && isHollow(sign) ? sign : 0xFFFD;
 }
 
 bool zqPDFBase::IsStandInForWingdings(const zqFontAttrsStruct& font, uint16_t character) {
