@@ -649,15 +649,23 @@ void FieldNamer::AddQuestions() {
     const Phrase* const label = m_labels[i].side == kBefore ? m_labels[i].text : nullptr;
     const bool isAmount = label != nullptr && IsAmount(label->text);
     if (!m_fields[i].IsBox() || (count[answers[i]] < 2 && HasWord(answers[i]) && !isAmount)) continue;
-    const Phrase* question = nullptr;
+    const Phrase *question = nullptr, *behind = nullptr;
+    const zqRect& box = m_fields[i].rect;
     for (const Phrase& phrase : m_phrases) {
-      if (phrase.hasWord && phrase.rect.Center().x < m_fields[i].rect.left &&
-          InRow(phrase.rect, m_fields[i].rect) && !m_taken.contains(&phrase) &&
+      if (!phrase.hasWord || !InRow(phrase.rect, box) || m_taken.contains(&phrase)) continue;
+      if (phrase.rect.Center().x < box.left &&
           (question == nullptr || phrase.rect.right > question->rect.right))
         question = &phrase;
+      if (phrase.rect.left > box.right && (behind == nullptr || phrase.rect.left < behind->rect.left))
+        behind = &phrase;
     }
-    if (question != nullptr && !answers[i].empty())
+    if (answers[i].empty()) continue;
+    // Answers that stand over columns of boxes leave the place behind these to the questions.
+    const bool fromAbove = label == nullptr && (m_labels[i].text == nullptr || m_labels[i].side == kOver);
+    if (question != nullptr)
       m_names[i] = Joined(Read(*question, kBefore, i), answers[i]);
+    else if (behind != nullptr && fromAbove)
+      m_names[i] = Joined(Read(*behind, kBehind, i), answers[i]);
   }
 }
 

@@ -36,6 +36,15 @@ bool IsEmptyCheckBox(const zqRecFormField& rec, const zqFormObject& box, const z
   return std::ranges::none_of(objects.Near(inside), isInside) && std::ranges::none_of(made, isInside);
 }
 
+/// Whether a box is all that there is in a cell of a table.
+bool HasCellToItself(const zqFormObject& box, const zqFormIndex& cells) {
+  return std::ranges::any_of(cells.Near(box.m_rect), [&](const zqFormObject* object) {
+    const auto& cell = *static_cast<const zqFormCell*>(object);
+    return &cell != &box && cell.m_text.length() == 0 && cell.StandsBetweenLines() &&
+           cell.m_rect.Area() > box.m_rect.Area() && cell.m_rect.Contains(box.m_rect, 100);
+  });
+}
+
 }  // namespace
 
 bool HasAnswerBehind(zqRecFormField& rec, const zqRect& box) {
@@ -49,24 +58,39 @@ bool HasAnswerBehind(zqRecFormField& rec, const zqRect& box) {
 
 void CreateCheckBoxes(zqRecFormField& rec) {
   const zqFormIndex objects(rec, zqFormFields | zqFormMarks);
+  const zqFormIndex cells(rec, zqFormFormCell);
   std::vector<zqFormObject*> made;
-  for (zqFormObject* box : zqFormObjects(rec.page, zqFormBoxes)) {
-    const auto* const cell = dynamic_cast<const zqFormCell*>(box);
-    const auto* const drawn = dynamic_cast<const zqEnclosure*>(box);
-    const bool free =
-        cell != nullptr ? cell->m_boxBorder != 0 && cell->m_owner == nullptr : drawn->m_field == nullptr;
-    if (!free || FieldGroupOf(*box) != nullptr) continue;
+  const auto isDrawnLikeOne = [&](const zqRect& box) {
+    const int32_t slack = rec.Inch(64);
+    return std::ranges::any_of(made, [&](const zqFormObject* other) {
+      return std::abs(other->m_rect.Width() - box.Width()) <= slack &&
+             std::abs(other->m_rect.Height() - box.Height()) <= slack;
+    });
+  };
+  // Where boxes stand in the columns of a table, the answers stand above these, and only their look tells
+  // what they are.
+  for (const bool labelled : {true, false}) {
+    for (zqFormObject* box : zqFormObjects(rec.page, zqFormBoxes)) {
+      const auto* const cell = dynamic_cast<const zqFormCell*>(box);
+      const auto* const drawn = dynamic_cast<const zqEnclosure*>(box);
+      const bool free =
+          cell != nullptr ? cell->m_boxBorder != 0 && cell->m_owner == nullptr : drawn->m_field == nullptr;
+      if (!free || FieldGroupOf(*box) != nullptr) continue;
 
-    zqFormField* field = LocateObject(rec, *box);
-    if (field == nullptr) {
-      if (!rec.createFields || !IsEmptyCheckBox(rec, *box, objects, made) || !HasLabel(rec, box->m_rect))
-        continue;
-      auto& toggle = SetFormField<zqToggleField>(rec, zqFormToggleBtn, zqRecToggle, box->m_rect);
-      toggle.m_shape = cell != nullptr ? zqBoxSquare : drawn->m_shape;
-      toggle.m_border = cell != nullptr ? cell->m_boxBorder : drawn->m_thickness;
-      if (cell != nullptr) toggle.m_rect.Inflate(toggle.m_border, toggle.m_border);
-      made.push_back(field = &toggle);
+      zqFormField* field = LocateObject(rec, *box);
+      if (field == nullptr) {
+        const int32_t border = cell != nullptr ? cell->m_boxBorder : drawn->m_thickness;
+        const zqRect outside = cell != nullptr ? Inflated(box->m_rect, border, border) : box->m_rect;
+        if (!rec.createFields || !IsEmptyCheckBox(rec, *box, objects, made) ||
+            !(labelled ? HasLabel(rec, box->m_rect)
+                       : isDrawnLikeOne(outside) || HasCellToItself(*box, cells)))
+          continue;
+        auto& toggle = SetFormField<zqToggleField>(rec, zqFormToggleBtn, zqRecToggle, outside);
+        toggle.m_shape = cell != nullptr ? zqBoxSquare : drawn->m_shape;
+        toggle.m_border = border;
+        made.push_back(field = &toggle);
+      }
+      if (field->IsOfType(zqFormToggles)) AddLogicalGroup(*field, *box);
     }
-    if (field->IsOfType(zqFormToggles)) AddLogicalGroup(*field, *box);
   }
 }
