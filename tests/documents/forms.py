@@ -138,7 +138,7 @@ FORMS = {
         [("Tea", (79.5, 669.5, 90.5, 680.5), {"/FT": "/Btn", "/Ff": None}), ("Milk",), ("Rum",)]),
     "days": (
         document(text(72, 700, "Open on") + "".join(box(130 + 50 * i, 699, 10, 10) + text(146 + 50 * i, 700, day) for i, day in enumerate("MWF"))),
-        [("M", None, {"/FT": "/Btn", "/Ff": None}), ("W",), ("F",)]),
+        [("Open on, M", None, {"/FT": "/Btn", "/Ff": None}), ("Open on, W",), ("Open on, F",)]),
     "boxes_that_are_characters": (
         document("".join(f"BT /Signs 12 Tf 80 {y} Td ({sign}) Tj ET\n" + text(96, y, word) for y, sign, word in ((670, "o", "Square"), (570, "m", "Round"), (470, "n", "Filled")))),
         [("Square", None, {"/FT": "/Btn"}), ("Round", None, {"/FT": "/Btn"})]),
@@ -169,6 +169,34 @@ FORMS = {
         document("0.2 g 299.5 670 60 30 re f 0 g " + "".join(line(x, y, x + wide, y) for y in (670, 700) for x, wide in ((72, 228), (360, 180)))
                  + "".join(line(x, 670, x, 700) for x in (72, 186, 300, 450, 540)) + "".join(text(x, 692, word, 7) for x, word in ((75, "One"), (189, "Two"), (363, "Three"), (453, "Four")))),
         [("One",), ("Two",), ("Three",), ("Four",)]),
+    "boxes_by_themselves": (
+        document("".join(text(x, 704, word, 8) + box(x, 680, wide, 18) for x, word, wide in ((72, "First name", 150), (260, "Last name", 150)))
+                 + text(72, 640, "Members", 10) + text(110, 600, "Town", 8) + text(300, 600, "State", 8) + grid([110, 300, 340], [578, 596]) + box(72, 500, 150, 18)),
+        [("First name", (73, 680.5, 221, 697), {"/FT": "/Tx"}), ("Last name",), ("Town",), ("State",)]),
+    "boxes_below_the_answers": (
+        document(line(70, 655, 300, 655) + line(70, 715, 300, 715) + line(100, 655, 100, 715) + line(130, 655, 130, 715) + "".join(text(x, 700, word, 9) for x, word in ((76, "Yes"), (107, "No")))
+                 + "".join(box(x, y, 9, 9) for y in (680, 660) for x in (80, 110)) + text(140, 681, "Do you sail?", 9) + text(140, 661, "Do you row?", 9)
+                 + box(72, 600, 9, 9) + text(86, 601, "I agree", 9)),
+        [(name, None, {"/FT": "/Btn", "/TU": f"u:{name}"}) for name in ("Do you sail? Yes", "Do you row? Yes", "Do you sail? No", "Do you row? No", "I agree")]),
+    "question_beside_its_boxes": (
+        document(grid([72, 300, 400], [600, 620, 640]) + "".join(text(76, y, word, 9) + box(310, y - 1, 9, 9) + text(322, y, "Yes", 9) + box(350, y - 1, 9, 9) + text(362, y, "No", 9)
+                                                                 for y, word in ((626, "Do you sail?"), (606, "Do you row?")))),
+        [("Do you sail", None, {"/TU": "u:Yes"}), ("Do you sail", None, {"/TU": "u:No"}), ("Do you row", None, {"/TU": "u:Yes"}), ("Do you row", None, {"/TU": "u:No"})]),
+    "boxes_of_a_picture_font": (
+        document("".join(f"BT /W 12 Tf 80 {y} Td <{code}> Tj ET\n" + text(96, y, word) for y, code, word in ((670, "A8", "Sail"), (640, "6F", "Motor"), (610, "46", "Hand"))),
+                 "/Resources<</Font<</F 5 0 R/W<</Type/Font/Subtype/TrueType/BaseFont/Wingdings/FirstChar 32/LastChar 255/Widths 6 0 R/Encoding/WinAnsiEncoding>>>>>>",
+                 objects=["[" + "890 " * 224 + "]"]),
+        [("Sail", None, {"/FT": "/Btn"}), ("Motor", None, {"/FT": "/Btn"})]),
+    "amounts": (  # with their currency, with their cents, and with a stroke for them
+        document(text(72, 703, "Rent") + box(200, 698, 100, 18) + text(204, 703, "$", 10) + text(72, 663, "Fare") + box(200, 658, 100, 18) + text(282, 663, ".00", 10)
+                 + text(72, 623, "Total") + line(200, 620, 300, 620) + line(280, 620, 280, 634)),
+        [("Rent", (210, 698.5, 299, 715)), ("Fare", (201, 658.5, 282, 675)), ("Total", (200, 620.5, 280, 636))]),
+    "amount_of_the_last_line": (
+        document(grid([300, 330, 430], [600, 700]) + text(72, 604, "Subtract line 3 from line 1") + text(310, 604, "4")), [("Subtract line 3 from line 1", (331, 600.5, 429, 618))]),
+    "names_in_one_cell": (document(grid([72, 540], [600, 640]) + "".join(text(x, 630, word, 8) for x, word in ((76, "Town"), (260, "State"), (430, "Postcode")))),
+                          [("Town", (73, 600.5, 256, 628)), ("State",), ("Postcode",)]),
+    "table_to_read": (document(grid([72, 192, 262, 332], [640, 660, 680, 700, 720]) + "".join(
+        text(76 + [0, 120, 190][i % 3], 705 - 20 * (i // 3), word, 9) for i, word in enumerate(["Country", "1996", "1997", "Austria", "59", "54", "Denmark", "62", "", "France", "51", "48"]))), []),
     "rule_above_a_heading": (document(line(60, 650, 552, 650) + text(60, 630, "Second part", 16) + NAME), [("Name",)]),
     "no_fields": (document(text(72, 700, "These words are underlined here", 10) + line(101, 698.5, 146, 698.5, 0.5) + text(72, 600, "Sum:") + line(105, 598, 122, 598)), []),
     "captions": (document(line(72, 600, 540, 600) + text(72, 588, "First name", 10) + text(250, 588, "Middle name", 10) + text(420, 588, "Last name", 10) + line(20, 100, 30, 100) + line(580, 100, 590, 100)),

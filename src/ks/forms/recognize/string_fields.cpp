@@ -45,12 +45,21 @@ bool IsLeader(zqRecFormField& rec, const zqFormCell& cell) {
 }
 
 /// Where the field of a cell lies. Much room makes it a field of several lines.
-zqRect FieldArea(const zqRecFormField& rec, const zqFormCell& cell, zqFormType& kind) {
+zqRect FieldArea(zqRecFormField& rec, const zqFormCell& cell, zqFormType& kind) {
   const int32_t highestLine = 2 * rec.page.m_resolution / 5;
-  zqRect area = cell.m_rect;
-  if (cell.m_fill == zqCellLabelTop) area.top = cell.m_limits.bottom;
+  zqRect area = cell.IsEmpty() ? RoomForAmount(rec, cell) : cell.m_rect;
+  // Under a label in the corner is room for a line, too.
+  if (cell.m_fill == zqCellLabelTop || cell.m_fill == zqCellLabelTopLeft) area.top = cell.m_limits.bottom;
   if (cell.m_fill == zqCellLabelLeft) area.left = cell.m_limits.right;
-  if (area.Height() > 2 * highestLine) {
+  // The strokes at the ends of a line do not say how high one writes.
+  if (cell.IsEmpty() && !cell.HasLine(zqHeadingTop))
+    area.top = std::min(area.top, area.bottom - 3 * rec.textSize / 2);
+  if (const zqFormCell* const number = cell.IsEmpty() ? LineNumberOf(cell) : nullptr;
+      number != nullptr && area.Height() > highestLine) {
+    // The amount of one line of the form, which other lines above it have left this room.
+    kind = zqFormFillInSL;
+    area.top = std::max(area.top, number->m_limits.top - rec.textSize / 2);
+  } else if (area.Height() > 2 * highestLine) {
     kind = zqFormFillInML;
   } else if (area.Height() > highestLine && kind == zqFormFillInTbl) {
     const int32_t middle = area.Center().y;
@@ -92,6 +101,26 @@ std::vector<zqFormObject*> TogglesIn(const zqFormCell& cell, const std::vector<z
   return inside;
 }
 
+/// Whether the words in a cell are a question that boxes beside them answer, or those before a line one that
+/// boxes behind it do: "Do you sail?   [ ] Yes  [ ] No".
+bool IsAnsweredByBoxes(zqRecFormField& rec, const zqFormCell& cell,
+                       const std::vector<zqFormObject*>& toggles) {
+  constexpr int32_t kBoxes = 2, kLongestNote = 4;  // as "(1)"
+  const zqRect& r = cell.m_rect;
+  const auto boxes = std::ranges::count_if(toggles, [&](const zqFormObject* toggle) {
+    const zqPoint at = toggle->m_rect.Center();
+    return (at.x > r.right || (at.x < r.left && !cell.IsEmpty())) && r.top < at.y && at.y < r.bottom;
+  });
+  const zqRect words(r.top, r.bottom, r.left - rec.textSize, r.right);
+  return boxes >= kBoxes &&
+         std::ranges::any_of(rec.LinesAndTexts().Near(words), [&](const zqFormObject* text) {
+           if (!text->IsOfType(zqFormStaticText) || !RectsOverlap(text->m_rect, words)) return false;
+           const std::wstring question(static_cast<const zqStaticText*>(text)->m_wtext);
+           const size_t mark = question.rfind(L'?');
+           return mark != question.npos && question.size() - mark <= kLongestNote;
+         });
+}
+
 /// A cell with a box to tick is answered by that, unless a label of its own leaves room in front of the box:
 /// "Name of the owner            [ ] as above".
 void FillBesideToggle(zqRecFormField& rec, zqFormCell& cell, const zqFormObject& toggle) {
@@ -116,16 +145,50 @@ void FillBesideToggle(zqRecFormField& rec, zqFormCell& cell, const zqFormObject&
   field->SetDescription(label->m_wtext);
 }
 
-void FillCell(zqRecFormField& rec, zqFormCell& cell, Pass pass, zqCellFill cornerLabels) {
+/// The labels that share the top of a cell, each over its own part of the room; fewer than two when there is
+/// only one question.
+std::vector<zqFormObject*> LabelsAbove(zqRecFormField& rec, const zqFormCell& cell) {
+  std::vector<zqFormObject*> texts = rec.LinesAndTexts().Near(cell.m_rect);
+  std::erase_if(texts, [&](const zqFormObject* o) {
+    return !o->IsOfType(zqFormStaticText) || !cell.m_rect.Contains(o->m_rect, 80);
+  });
+  std::ranges::sort(texts, {}, [](const zqFormObject* text) { return text->m_rect.left; });
+  const auto joins = [&](const zqFormObject* a, const zqFormObject* b) {
+    return std::abs(a->m_rect.bottom - b->m_rect.bottom) > rec.textSize / 2 ||
+           b->m_rect.left - a->m_rect.right < 2 * rec.textSize;
+  };
+  return std::ranges::adjacent_find(texts, joins) == texts.end() ? texts : std::vector<zqFormObject*>();
+}
+
+void FillUnderEach(zqRecFormField& rec, zqFormCell& cell, const zqRect& room,
+                   const std::vector<zqFormObject*>& labels) {
+  for (size_t i = 0; i < labels.size(); ++i) {
+    const zqRect share(room.top, room.bottom, i == 0 ? room.left : labels[i]->m_rect.left,
+                       i + 1 < labels.size() ? labels[i + 1]->m_rect.left - rec.textSize / 2 : room.right);
+    zqFormField* field = rec.matchFields ? LocateObject(rec, share, true) : nullptr;
+    if (field == nullptr && rec.createFields)
+      field = &SetFormField<zqStringField>(rec, zqFormFillInSL, zqRecFill, share);
+    if (field == nullptr) continue;
+    if (cell.m_owner == nullptr) cell.m_owner = field;
+    field->SetDescription(static_cast<zqStaticText*>(labels[i])->m_wtext);
+    AddLogicalGroup(*field, *labels[i]);
+  }
+}
+
+void FillCell(zqRecFormField& rec, zqFormCell& cell, Pass pass) {
   zqTmpStr<wchar_t> label;
   zqFormType kind = GetStringType(rec, cell, label);
   if (kind == zqFormNone ||
       (kind == zqFormFillInSL && pass != (cell.IsEmpty() ? kBoxesBesideLabels : kBoxesWithLabels)))
     return;
   if (kind == zqFormFillInUL && (!cell.HasLine(zqHeadingBottom) || IsLeader(rec, cell))) return;
-  if (cell.m_fill == zqCellLabelTopLeft) cell.m_fill = cornerLabels;
   const zqRect area = FieldArea(rec, cell, kind);
   if (!cell.IsEmpty() && area.Width() < rec.Inch(8)) return;
+
+  if (cell.m_fill == zqCellLabelTop) {
+    if (const std::vector<zqFormObject*> labels = LabelsAbove(rec, cell); labels.size() > 1)
+      return FillUnderEach(rec, cell, area, labels);
+  }
 
   zqFormField* const field = CreateString(rec, cell, kind);
   if (field == nullptr) return;
@@ -165,20 +228,16 @@ int32_t CrampedHeight(const zqRecFormField& rec, const std::vector<zqStringField
 }  // namespace
 
 void CreateStrings(zqRecFormField& rec) {
-  int32_t topsOverLefts = 0;
-  for (zqFormCell* cell : zqFormObjects<zqFormCell>(rec.page, zqFormFormCell)) {
+  for (zqFormCell* cell : zqFormObjects<zqFormCell>(rec.page, zqFormFormCell))
     cell->SetTempBool(false, kServesAsLabel);
-    if (cell->m_owner == nullptr)
-      topsOverLefts += (cell->m_fill == zqCellLabelTop) - (cell->m_fill == zqCellLabelLeft);
-  }
-  // A label in the corner is read as most of the page's others stand.
-  const zqCellFill cornerLabels = topsOverLefts >= 0 ? zqCellLabelTop : zqCellLabelLeft;
   const std::vector<zqFormObject*> toggles = zqFormObjects(rec.page, zqFormToggles);
   for (const Pass pass : {kLinesAndTables, kBoxesBesideLabels, kBoxesWithLabels}) {
     for (zqFormCell* cell : zqFormObjects<zqFormCell>(rec.page, zqFormFormCell)) {
-      if (cell->m_owner != nullptr || (pass == kBoxesWithLabels && cell->TempBool(kServesAsLabel))) continue;
+      if (cell->m_owner != nullptr || FieldGroupOf(*cell) != nullptr ||
+          (pass == kBoxesWithLabels && cell->TempBool(kServesAsLabel)))
+        continue;
       const std::vector<zqFormObject*> own = TogglesIn(*cell, toggles);
-      if (own.empty()) FillCell(rec, *cell, pass, cornerLabels);
+      if (own.empty() && !IsAnsweredByBoxes(rec, *cell, toggles)) FillCell(rec, *cell, pass);
       if (own.size() == 1 && pass == kBoxesWithLabels) FillBesideToggle(rec, *cell, *own.front());
     }
   }
