@@ -96,6 +96,7 @@ void AddBlanksToActualTexts(zqPage& page) {
   for (const zqTextRun* run : BareRuns(page)) {
     zqTmpStr<wchar_t>& text = TextOf(page, run)->text;
     const bool last = TextOf(page, run->Next(true)) != TextOf(page, run);
+    if (last && run->m_appendSlash) text += L'/';
     if (last && run->m_appendSpace && text.length() > 0 && !std::iswspace(text[text.length() - 1]))
       text += L' ';
   }

@@ -14,7 +14,8 @@ void NoteActualTexts(zqPage& page);
 /// Before anything is written. Where they can, the glyphs themselves are made to say the text and need no
 /// element for it: browsers give each small capital and each ligature a text of its own.
 bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer);
-/// Before the marks of its runs are written: a blank that is added within such a text must be part of it.
+/// Before the marks of its runs are written: a blank, or the bar of a fraction, that is added within such a
+/// text must be part of it.
 void AddBlanksToActualTexts(zqPage& page);
 /// When no run is cut any more.
 bool RestoreActualTexts(zqPage& page, const zqPDFBase& writer);

@@ -123,8 +123,8 @@ void zqTextRun::CopyByteData(const zqTextRun& other) {
 }
 
 bool zqTextRun::CopyModsData(const zqTextRun& other) {
-  return CopyMembers(*this, other, &zqTextRun::m_appendTab, &zqTextRun::m_appendSpace,
-                     &zqTextRun::m_softHyphen, &zqTextRun::m_appendLineFeed);
+  return CopyMembers(*this, other, &zqTextRun::m_appendTab, &zqTextRun::m_appendSlash,
+                     &zqTextRun::m_appendSpace, &zqTextRun::m_softHyphen, &zqTextRun::m_appendLineFeed);
 }
 
 bool zqTextRun::CopyOthrData(const zqTextRun& other) {
@@ -224,6 +224,11 @@ bool zqTextRun::EndsWith(char c) const {
 }
 
 bool zqTextRun::AppendTab(bool on) { return !EndsWith('\t') && Mark(&zqTextRun::m_appendTab, on); }
+
+bool zqTextRun::AppendSlash() {
+  if (m_appendSpace) AppendSpace(false);
+  return Mark(&zqTextRun::m_appendSlash, true);
+}
 
 bool zqTextRun::AppendSpace(bool on) {
   if (EndsWith(' ')) return false;

@@ -94,6 +94,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   // Marks for the write-back. They answer false where the text ends that way already, or cannot take the
   // change.
   bool AppendTab(bool on);
+  /// In place of a blank.
+  bool AppendSlash();
   bool AppendSpace(bool on);
   bool AppendLineFeed(bool on);
   bool ModifyHyphen(bool soft);
@@ -211,6 +213,7 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   float m_wordSpacing = 0;
   bool m_loaded = false;  ///< empty: it has no characters, and goes once the page is loaded
   bool m_appendTab = false;
+  bool m_appendSlash = false;  ///< stands for the bar that is drawn below the text, or beside it
   bool m_softHyphen = false;
   bool m_modCharSpacing = false;
   int32_t m_charSpacingFrom = 0;  ///< first character of the change, removed blanks counted

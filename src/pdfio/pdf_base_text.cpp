@@ -188,15 +188,7 @@ bool zqPDFBase::CanModifyFont(const zqFontAttrsStruct& font, bool edited) {
          !hostIs(HostDictGet(edited ? font.editDict : font.fontDict, SL_Atoms::Encoding_K), kHostStreamObj);
 }
 
-bool zqPDFBase::CanEditFonts() const {
-  if (m_session == nullptr) return true;
-  zqProcessSession& process = m_session->m_process;
-  if ((process.m_options & zqOptionNoFontEditing) != 0 || (process.m_status & zqStateToolQuery) != 0)
-    return false;
-  bool forbidden = false;
-  process.GetParameter("No Font Editing", forbidden);
-  return !forbidden;
-}
+bool zqPDFBase::CanEditFonts() const { return m_session == nullptr || m_session->m_process.CanEditFonts(); }
 
 bool zqPDFBase::ProcessPDEFont(zqFontAttrsStruct& font, bool wantEditCopy) {
   // A font that stands directly in the resources is edited in place: the page finds its edited fonts by their

@@ -161,6 +161,12 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
   }
   if (run->m_removedTrail > 0 && !run->RemoveTrailingSpaces()) return false;
 
+  if (std::exchange(run->m_appendSlash, false)) {
+    zqFontAttrsStruct* blanks = nullptr;
+    if (!CreateDefaultFont(blanks) || !AddTextRun(run, true, blanks->specialCodes[zqSpecialSlash]))
+      return false;
+  }
+
   const bool softHyphen = run->m_softHyphen;
   bool lineFeed = run->m_appendLineFeed, tab = run->m_appendTab, space = run->m_appendSpace;
   if (!softHyphen && !lineFeed && !tab && !space) return true;

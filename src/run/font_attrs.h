@@ -6,13 +6,14 @@
 
 struct _t_FTFontData;
 
-/// The four characters that write-back may have to add to a font. Their places index the arrays below.
+/// The characters that write-back may have to add to a font. Their places index the arrays below.
 enum zqSpecialChar : std::int32_t {
   zqSpecialSpace = 0,
   zqSpecialSoftHyphen = 1,
   zqSpecialLineFeed = 2,
   zqSpecialTab = 3,
-  zqSpecialCount = 4,
+  zqSpecialSlash = 4,  ///< The bar of a fraction. Not to be seen, so always of the default font.
+  zqSpecialCount = 5,
 };
 
 /// What the 256 codes of a single-byte font mean: up to seven characters each, as narrow and as Unicode text.

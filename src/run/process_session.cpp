@@ -47,6 +47,12 @@ bool zqProcessSession::GetParameter(const char* name, bool& flag) {
   return true;
 }
 
+bool zqProcessSession::CanEditFonts() {
+  bool forbidden = false;
+  GetParameter("No Font Editing", forbidden);
+  return !forbidden && (m_options & zqOptionNoFontEditing) == 0 && (m_status & zqStateToolQuery) == 0;
+}
+
 void zqProcessSession::SetParameterOverride(const char* name, std::uint32_t value) {
   if (name == nullptr) return;
   if (zqListElement* e = m_overrides.Find(name)) {

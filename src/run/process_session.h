@@ -53,6 +53,8 @@ class zqProcessSession {
   bool GetParameter(const char* name, bool& flag);
   void SetParameterOverride(const char* name, std::uint32_t value);
   void RemoveParameterOverride(const char* name);
+  /// Whether texts may get characters that their fonts lack.
+  bool CanEditFonts();
   void RemoveAllParameterOverrides() { m_overrides.Purge(); }
 
   void SetProcessOption(std::uint32_t bits, bool on) {

@@ -94,6 +94,10 @@ PAGES = {
         [(72, 700, 10, "c"), (70, 700, 10, "◯"), (84, 700, 10, "2005 by the town"),
          (72, 688, 10, "This report may be copied as often as anybody likes, and"), (72, 676, 10, "given to others.")],
         ["P[©2005bythetown]P[Thisreport"]),
+    "bar_of_a_fraction": (  # read as a character, as pictures are announced each time
+        ([(72, 700, 10, "The share of it ="), (180, 706, 10, "2"), (180, 693, 10, "9"), (192, 700, 10, "of all wells")],
+         "0.5 w 179 703 m 187 703 l S\n"),
+        ["P[Theshareofit=Span[2/]Span[9]ofallwells]"]),
     "ruby": (
         [(72, 700, 12, LINE), (108, 688, 6, "にほんご"), (72, 676, 12, LINE), (72, 652, 12, LINE), (72, 628, 12, LINE)],
         ["これはRuby[RB[日本"]),

@@ -413,6 +413,7 @@ const std::vector<Attribute>& Attributes() {
       Member<zqTextRun>("addspace", run, &zqTextRun::m_appendSpace, false),
       Member<zqTextRun>("reversed", run, &zqTextRun::m_reversedChars, false),
       Member<zqTextRun>("addtab", run, &zqTextRun::m_appendTab, false),
+      Member<zqTextRun>("addslash", run, &zqTextRun::m_appendSlash, false),
       Member<zqTextRun>("addlinefeed", run, &zqTextRun::m_appendLineFeed, false),
       Member<zqTextRun>("softhyphen", run, &zqTextRun::m_softHyphen, false),
       // Paths

@@ -13,6 +13,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
+#include "model/page_element.h"
 #include "model/paragraph.h"
 #include "model/text_run.h"
 #include "run/keeper_names.h"
@@ -61,6 +62,24 @@ bool IsBesideText(zqCSO& page, const zqRect& place) {
   });
 }
 
+/// The text that is read before the bar of a fraction, and can tell of it by a character that is not seen.
+/// Null when there is none, or it must stay as it is.
+zqTextRun* TextAboveBar(const zqFigure& bar) {
+  const auto before = [&] {
+    zqCSO* const object = bar.Prev();
+    return object != nullptr && object->IsOfType(zqTypeTextRun) ? static_cast<zqTextRun*>(object) : nullptr;
+  };
+  zqTextRun* run = before();
+  if (run != nullptr && run->m_compressed != nullptr) {
+    zqTextRun::Decompress(run, true, false);
+    run = before();
+  }
+  if (run == nullptr || run->m_element == nullptr || (run->m_element->m_flags & VylPDERefuseEdits) != 0 ||
+      run->m_session == nullptr || !run->m_session->m_process.CanEditFonts())
+    return nullptr;
+  return run;
+}
+
 using LettersBySerial = std::unordered_map<int32_t, zqTextRun*>;
 
 /// The runs that stand for the signs of a list. Those that have become part of a compressed run are taken out
@@ -103,6 +122,10 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
     // What is decoration, or part of a picture, is told with that or not at all.
     if (run.GetMy(zqTypeArtifact | zqTypeFigure) != nullptr) {
       if (!zqDissolve(figure, true)) return false;
+    } else if (zqTextRun* const text = run.m_unicode[0] == kFractionBar ? TextAboveBar(*figure) : nullptr) {
+      if (!text->AppendSlash() || CreateArtifact(*figure, zqArtLayout, true) == nullptr ||
+          !zqCSO::Delete(figure, true))
+        return false;
     } else if (run.m_unicode[0] == kFractionBar) {
       // Not as replacement text: not every viewer passes that on to the screen reader.
       figure->SetDirectKey(zqKeyAlternateText, run.m_unicode, true);
