@@ -217,6 +217,11 @@ MADE = {
                                  "Bell|(4)|Calls the crews; Lighthouse: Tells of fog, North Pier only;") + FOOT,
          rows_at(72, 13, "||Old Harbour: Tells the hour", "Rope|(5)|Holds the ships;", "Flag|(6)|tells of storms") + prose(130, 4) + FOOT],
         [["HDD"] * 6], "only;OldHarbour:TellsthehourRope(5)Holdstheships;Flag(6)tells"),
+    "rows_below_common_names": (
+        [prose(72, 3) + rows_at(130, 14, "Fruit|3|Apples from the north farm", "||Pears from the south farm", "||Plums from the west farm",
+                                "Bread|2|Rolls from the old baker", "||Loaves from the new mill", "Salt|1|Coarse from the island") +
+         prose(250, 3)],
+        [["DDD"] * 6], ""),
     "notes_below_unruled_rows_that_go_on": (
         [prose(72, 38) + "BT /F 6 Tf 440 210 Td (1) Tj ET\n" + prices(600, 4) +
          "BT /F 6 Tf 72 113 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour, which meets on the first day) Tj 0 -10 Td (of every month.) Tj ET\n" + FOOT,

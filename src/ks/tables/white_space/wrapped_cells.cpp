@@ -25,6 +25,11 @@ bool IsValue(const zqWSTText& text) { return KindOf(text.text, false) == zqTextK
 
 }  // namespace
 
+bool IsUnfinished(std::wstring_view line) {
+  const size_t last = line.find_last_not_of(L" \u00A0");
+  return last != line.npos && IsOneOf(line[last], L",;-&|");
+}
+
 bool BreaksWord(const zqWSTText* line, const zqWSTText* next) {
   if (!line || !next) return false;
   const zqTmpStr<wchar_t> text = WideTextOf(*line->line);
@@ -138,18 +143,20 @@ class CellLines {
     if (!m_lines[row - 1][column].last || !m_lines[row][column].first) return false;
     return std::ranges::count_if(m_lines[row], [](const CellLine& cell) { return cell.first; }) == 1;
   }
-  /// Whether the lines that stand alone in a column mostly do so as the one above is full. Then the others
-  /// do, too, whatever their words: rows have names, and the items of a list end where they like.
+  /// Whether the lines that stand alone in a column mostly do so as the one above is full, and not at its
+  /// end. Then the others do, too, whatever their words. Rows below a common name may be as long, but they
+  /// end. A single line shows nothing: it may go on with the cell beside.
   bool HoldsRunningText(size_t column) const {
-    int32_t lines = 0, full = 0, sentences = 0;
+    int32_t lines = 0, full = 0, unfinished = 0;
     for (size_t row = 1; row < m_lines.size(); ++row) {
       if (!IsOnlyCell(row, column)) continue;
       const zqWSTText &above = *m_lines[row - 1][column].last, &own = *m_lines[row][column].first;
       ++lines;
       full += !EndsEarly(*above.line, *own.line, m_ends[column]);
-      sentences += HasSomeWords(above);
+      unfinished += IsUnfinished(View(WideTextOf(*above.line))) ||
+                    GoesOnWithSmallLetter(View(WideTextOf(*above.line)), View(WideTextOf(*own.line)));
     }
-    return 2 * full > lines && 2 * sentences > lines;
+    return lines > 1 && 2 * full > lines && 2 * unfinished > lines;
   }
 
   std::vector<int32_t> m_ends;  ///< of the text in each column

@@ -4,6 +4,9 @@
 
 namespace wst {
 
+/// Whether the text of a cell is not at its end with a line, as its last sign tells: "Town Hall," or "Smith
+/// &".
+bool IsUnfinished(std::wstring_view line);
 /// Whether a word is broken at the end of a cell's line, and goes on in the next one. Either may be null.
 bool BreaksWord(const zqWSTText* line, const zqWSTText* next);
 

@@ -259,14 +259,6 @@ bool HasCloseRows(const zqLineMatrix& matrix, const OneDSet& rows, int32_t gap) 
 
 constexpr int32_t kTouching = 3;  // units
 
-/// Whether the text of some cell is not at its end with the line: "Town Hall," or "Smith &".
-bool IsUnfinished(const zqWSTLine& line) {
-  return std::ranges::any_of(line.lines, [](const zqWSTText& text) {
-    const std::string_view said = TrimEnd(text.text, zqCharSpace);
-    return !said.empty() && IsOneOf(said.back(), ",-&");
-  });
-}
-
 /// Parts the rows that touch, as those of closely set or recognised text do. Where lines that stand as close
 /// are parted elsewhere in the table, only their letters make these touch. Marks above and below a letter are
 /// no rows: it runs through both.
@@ -289,6 +281,7 @@ void PartTouchingRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSe
       });
     });
   };
+  const auto isUnfinished = [](const zqWSTText& text) { return IsUnfinished(View(WideTextOf(*text.line))); };
   const auto areSurelyRows = [&](const zqWSTLine& above, const zqWSTLine& below) {
     return WrittenInRows(above, below, columns).AreSurelyRows();
   };
@@ -307,7 +300,8 @@ void PartTouchingRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSe
       const int32_t least = text.rect.Height() / 4;
       return edge - text.rect.top > least && text.rect.bottom - edge > least;
     };
-    const bool isAsFar = !IsUnfinished(above) && isBelow(i) && gapAbove(i) <= kTouching &&
+    const bool isAsFar = std::ranges::none_of(above.lines, isUnfinished) && isBelow(i) &&
+                         gapAbove(i) <= kTouching &&
                          (above.lines.size() == 1 || FirstOf(above).rect.left <= FirstOf(below).rect.left) &&
                          20 * stepTo(i) >= 19 * closest;
     if ((isAsFar || AreTwoRows(above, below) || HaveNames(above, below) || areWrittenInRows(above, below)) &&

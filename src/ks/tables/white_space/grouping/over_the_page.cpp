@@ -7,6 +7,7 @@
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "ks/text/listings/program_text.h"
 #include "model/table.h"
 #include "model/text_line.h"
@@ -93,14 +94,13 @@ class RowsInColumnsOf {
   bool IsRestOfCell(const zqWSTLine& row) const {
     return CellsIn(row) > 0 && row.bounds.left > m_columns.GetFirstSegm().end;
   }
-  /// Whether the line right above the rows of a page goes on below a text without a full stop that the page
-  /// before has ended with. A running head stands farther off, and heads are told in several columns.
+  /// Whether the line right above the rows of a page goes on with a cell that the page before has left
+  /// unfinished. A running head stands farther off, and heads are told in several columns.
   bool IsRestOfLastRow(const zqWSTLine& line, const zqWSTLine& next) const {
     if (CellsIn(line) != 1 || !IsRestOfCell(line) || IsLargerThan(FirstOf(line), next) ||
         next.bounds.top - line.bounds.bottom > line.bounds.Height())
       return false;
-    const std::wstring& last = LastAbove(FirstOf(line));
-    return last.find(L' ') != last.npos && !EndsWithStop(last);
+    return IsUnfinished(LastAbove(FirstOf(line)));
   }
 
  private:
