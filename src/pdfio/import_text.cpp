@@ -485,7 +485,8 @@ void zqPDFData::HangSigns(zqTextRun& run) const {
   for (int32_t i = 0; i < run.m_numBytes; ++i) {
     const int32_t depth = HangingDepth(*font->program, run.m_bytes[static_cast<size_t>(i)]);
     zqRect& r = run.m_charRects[static_cast<size_t>(i)];
-    if (depth == 0 || !r.IsValid()) continue;
+    // Where all signs of a font hang, its box has no height over the line.
+    if (depth == 0 || r.left >= r.right) continue;
     r.top = origin;
     r.bottom = down(depth);
     run.m_baseline.y = down(depth / 2 + kMiddle);

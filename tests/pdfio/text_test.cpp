@@ -1,6 +1,7 @@
 #include "tests/pdfio/text_import.h"
 
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -125,6 +126,18 @@ TEST(TextImport, DrawnLettersAreAsLargeAsTheyLook) {
          "<< /Length 7 >>\nstream\n50 0 d0\nendstream"}));
     ASSERT_TRUE(import.Load()) << c.what;
     EXPECT_NEAR(import.runs.at(0)->m_vSize, 12, 0.1) << c.what;
+  }
+}
+
+TEST(TextImport, SignsHangFromTheirOriginAlsoWhereAllOfAFontDo) {
+  for (const char* const box : {"[0 -1400 1387 700]", "[0 -1400 1387 0]"}) {
+    std::string font = simpleFont(65, 65, "/Encoding << /Differences [65 /summationtext] >>");
+    font.replace(font.find("[0 -200 1000 800]"), std::strlen("[0 -200 1000 800]"), box);
+    TextImport import(pageWith("/F 12 Tf 99 300 Td (A) Tj", {font}));
+    ASSERT_TRUE(import.Load()) << box;
+    const zqRect sign = import.Letters().at(0);
+    EXPECT_EQ(sign.top, (792 - 300) * 25 / 3) << box;
+    EXPECT_NEAR(sign.Height(), 100, 1) << box;
   }
 }
 
