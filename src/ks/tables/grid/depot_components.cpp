@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 
 #include "ks/common/geometry.h"
 #include "ks/tables/grid/depot.h"
@@ -209,23 +210,28 @@ void zqTblDepot::StoreTableBeams(int32_t n, zqList& out) const {
   for (const zqLineAxis axis : zqBothLineAxes) {
     for (const int32_t i : component.Of(axis).knotted) {
       const zqBeam& line = Lines(axis)[i];
-      const zqBeam* start = nullptr;
-      for (const zqTblKnot knot : knots.On(axis, i)) {
-        const zqBeam& crossing = Lines(axis.Other())[knot.At()];
-        if (!knot.HasArms(axis.Back())) {
-          start = &crossing;
-        } else if (!knot.HasArms(axis.Forward()) && start) {
-          auto segment = std::make_unique<zqBeam>();
-          segment->rect = axis.Rect({axis.Along(start->rect).start, axis.Along(crossing.rect).end},
-                                    axis.Across(line.rect));
-          segment->horizontal = axis.horizontal;
-          segment->vertical = !axis.horizontal;
-          segment->type = zqBeamBuilt;
-          segment->owner = line.owner;
-          segment->lineStyle = line.lineStyle;
-          out.Append(0, nullptr, segment.release(), zqOwned);
-          start = nullptr;
-        }
+      const zqSegm drawn = axis.Along(line.rect);
+      std::optional<int32_t> start;
+      const auto onLine = knots.On(axis, i);
+      if (onLine.size() < 2) continue;  // it parts nothing
+      for (const zqTblKnot& knot : onLine) {
+        const zqSegm crossing = axis.Along(Lines(axis.Other())[knot.At()].rect);
+        // A line may begin or end in the open, beside a cell that covers several columns.
+        if (!knot.HasArms(axis.Back()))
+          start = crossing.start;
+        else if (&knot == &onLine.front())
+          start = drawn.start;
+        const bool ends = !knot.HasArms(axis.Forward());
+        if (!start || !(ends || &knot == &onLine.back())) continue;
+        auto segment = std::make_unique<zqBeam>();
+        segment->rect = axis.Rect({*start, ends ? crossing.end : drawn.end}, axis.Across(line.rect));
+        segment->horizontal = axis.horizontal;
+        segment->vertical = !axis.horizontal;
+        segment->type = zqBeamBuilt;
+        segment->owner = line.owner;
+        segment->lineStyle = line.lineStyle;
+        out.Append(0, nullptr, segment.release(), zqOwned);
+        start.reset();
       }
     }
   }

@@ -148,6 +148,8 @@ class RuledRow {
   /// The same where a rule between columns stops beside some lines: a cell of theirs spans these columns, and
   /// they are a row of their own.
   std::vector<zqRect> RulesAtBreaks(std::vector<ColumnRule> columns) const;
+  /// The same where rules between columns begin in the open, below a name that these columns have in common.
+  std::vector<zqRect> RulesBelowNames(const std::vector<ColumnRule>& columns) const;
   /// The same where all rules between columns end and begin anew.
   std::vector<zqRect> RulesAtJoints(const zqObjectCache& columnRules) const;
 
@@ -360,6 +362,36 @@ std::vector<zqRect> RuledRow::RulesAtJoints(const zqObjectCache& columnRules) co
   return rules;
 }
 
+std::vector<zqRect> RuledRow::RulesBelowNames(const std::vector<ColumnRule>& columns) const {
+  constexpr int32_t kNear = 8;  // units
+  // Where a rule that runs down to the foot of the row begins in it.
+  const auto startOf = [&](const ColumnRule& rule) {
+    for (const zqSegm& piece : rule.drawn)
+      if (piece.IsValInside(m_extent.bottom - 1) && piece.start > m_extent.top + kNear) return piece.start;
+    return m_extent.top;
+  };
+  std::vector<zqRect> rules;
+  for (size_t first = 1, next; first + 1 < columns.size(); first = next) {
+    const int32_t y = startOf(columns[first]);
+    for (next = first + 1; next + 1 < columns.size() && std::abs(startOf(columns[next]) - y) <= kNear;)
+      ++next;
+    if (y == m_extent.top) continue;
+    const zqSegm group(columns[first - 1].place.start, columns[next].place.end);
+    const zqSegm parted(columns[first].place.start, columns[next - 1].place.end);
+    OneDSet above, below;
+    for (const CellOfRow& cell : m_cells)
+      for (const LineInCell& line : cell.lines)
+        for (zqCSO* piece : line.pieces)
+          if (const zqSegm text = VisibleRectOf(*piece).XProj(); segm::Covers(group, text))
+            (line.Centre() < y ? above : below) += text;
+    bool named = above.Count() == 1 && (above & parted);
+    for (size_t column = first; column <= next; ++column)
+      named = named && (below & zqSegm(columns[column - 1].place.end, columns[column].place.start));
+    if (named) rules.emplace_back(y, y + 1, group.start, group.end);
+  }
+  return rules;
+}
+
 std::vector<zqRect> RuledRow::RulesAtBreaks(std::vector<ColumnRule> columns) const {
   const auto names = std::ranges::find_if(m_cells, [](const CellOfRow& cell) { return !cell.lines.empty(); });
   if (names == m_cells.end()) return {};
@@ -443,8 +475,16 @@ int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid) {
   for (int32_t number = 0; number < grid.GetNumbOfRows(); ++number) {
     const RuledRow row(texts, grid, number);
     std::vector<zqRect> rules = row.MissingRules();
-    if (rules.empty()) rules = row.RulesAtBreaks(columns);
-    for (const zqRect& rule : rules) added += zqOrthogonalLines::AddBeam(rule, zqBeamVirtual) == zqStatusOK;
+    const auto add = [&](zqBeamType type) {
+      for (const zqRect& rule : rules) added += zqOrthogonalLines::AddBeam(rule, type) == zqStatusOK;
+    };
+    if (rules.empty()) {
+      rules = row.RulesBelowNames(columns);
+      add(zqBeamBuilt);
+      if (!rules.empty()) continue;
+      rules = row.RulesAtBreaks(columns);
+    }
+    add(zqBeamVirtual);
   }
   return added;
 }
