@@ -349,6 +349,7 @@ std::pair<zqColor, zqColor> ColorsOf(zqTableCell& cell) {
 struct Font {
   uint32_t index;
   float width, height;
+  bool bold;
 
   /// Some programs write the same size with other decimals in each cell.
   bool operator==(const Font& other) const {
@@ -362,7 +363,7 @@ struct Font {
 std::optional<Font> FontOf(zqTableCell& cell) {
   zqFontData font;
   if (!cell.GetDominantFont(&font)) return std::nullopt;
-  return Font{font.fontIndex, font.hSize, font.vSize};
+  return Font{font.fontIndex, font.hSize, font.vSize, IsBoldName(View(font.name))};
 }
 
 /// What can set off heads: their font, or the colours of their text and their background.
@@ -423,7 +424,12 @@ bool StandsOut(const zqTable& table, const Cells& cells, int32_t row = 0) {
   if (!namesColumns)
     return manyCells && heads.front().ground != kPaper && !tints.empty() &&
            tints.front().ground == heads.front().ground && ColorsSetOff(heads, values);
-  if (SetsOff(&Look::font, heads, values) || (manyCells && ColorsSetOff(heads, values))) return true;
+  // Plain type over bold is a row above the totals.
+  const auto isBold = [](const Look& look) { return look.font && look.font->bold; };
+  const bool isLighter =
+      std::ranges::none_of(heads, isBold) && 2 * std::ranges::count_if(values, isBold) > std::ssize(values);
+  if ((!isLighter && SetsOff(&Look::font, heads, values)) || (manyCells && ColorsSetOff(heads, values)))
+    return true;
   // Two cells on a tint head two on paper.
   names.insert(names.end(), values.begin(), values.end());
   return heads.size() > 1 && heads.front().ground != kPaper && SetsOff(&Look::ground, heads, names);
