@@ -14,6 +14,7 @@
 #include "ks/common/texts.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
+#include "ks/tables/white_space/cell_text.h"
 #include "model/graphic.h"
 
 namespace {
@@ -88,11 +89,19 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
                                   .In({VisibleRectOf(page).top, outer.top, outer.left, outer.right}, 50);
   const auto bottomOf = [](zqCSO* text) { return VisibleRectOf(*text).bottom; };
   std::ranges::stable_sort(texts, std::greater(), bottomOf);
-  const auto columnOf = [&](zqCSO* text) {
-    const int32_t middle = segm::Middle(VisibleRectOf(*text).XProj());
-    return std::ranges::count_if(grid.vertLines, [&](const zqSegm& rule) { return rule.start < middle; }) - 1;
+  const auto columnAt = [&](int32_t x) {
+    return std::ranges::count_if(grid.vertLines, [&](const zqSegm& rule) { return rule.start < x; }) - 1;
   };
+  const auto columnOf = [&](zqCSO* text) { return columnAt(segm::Middle(VisibleRectOf(*text).XProj())); };
   const auto crossesRule = [&](zqCSO* text) { return grid.vertLines & VisibleRectOf(*text).XProj(); };
+
+  // "2." and what is to be done in this step stand over two columns, too, but both begin in the first.
+  const auto isItem = [&](auto line, auto behind) {
+    const auto start = [](zqCSO* text) { return VisibleRectOf(*text).left; };
+    const auto label = std::ranges::min_element(line, behind, {}, start);
+    return wst::KindOf(wst::TextOf(**label), true) == wst::zqTextKind::kLabel &&
+           std::count_if(line, behind, [&](zqCSO* t) { return columnAt(start(t)) == columnOf(*label); }) > 1;
+  };
 
   bool overAll = false;
   auto end = texts.begin();
@@ -106,6 +115,7 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
       end = line;
       break;
     }
+    if (isItem(line, end)) return {};
     std::set<ptrdiff_t> columns;
     for (auto text = line; text != end; ++text) columns.insert(columnOf(*text));
     if (std::ssize(columns) < end - line) return {};
