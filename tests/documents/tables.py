@@ -373,6 +373,14 @@ MADE = {
             ["Anna Berg,Director,Yard", "Peter Lind,Treasurer,Quay", "Ruth Okafor,Sails,Hall", "Thomas Hale,Ropes,Shed"])
                                 for x, word in zip([72, 141, 193], words.split(","))) + prose(190, 3)],
         [["DDD"] * 4], "minutes.AnnaBergDirectorYardPeterLind"),
+    "dates_close_to_names": (
+        [text(80, 100, "Order") + text(124.5, 100, "Region") + text(190, 100, "Item") + text(262, 100, "Price") + "".join(
+            text(120 - 5.56 * (len(date) - 1), 114 + 14 * row, date) + text(124.5, 114 + 14 * row, region) +
+            text(190, 114 + 14 * row, item) + text(270, 114 + 14 * row, f"{3 + row}9.50")
+            for row, (date, region, item) in enumerate(
+                [("1/6/15", "East", "Ropes"), ("1/23/15", "Central", "Sails"), ("2/9/15", "Central", "Lamps"), ("12/26/15", "West", "Nets"),
+                 ("3/15/16", "East", "Oars"), ("4/1/16", "West", "Ropes"), ("4/18/16", "Central", "Buoys")]))],
+        [["HHHH"] + ["DDDD"] * 7], "OrderRegionItemPrice1/6/15EastRopes39.50"),
     "drawn_signs": (
         [prose(72, 3) + "".join(text(x, 120, word) for x, word in zip([72, 190, 260], ["Dish", "Milk", "Eggs"])) + "".join(
             text(72, 138 + 18 * row, dish) + "".join(TICK.format(x, 654 - 18 * row) if (row + x) % 3 else DASH.format(x, 657 - 18 * row)
