@@ -222,6 +222,10 @@ MADE = {
                                 "Bread|2|Rolls from the old baker", "||Loaves from the new mill", "Salt|1|Coarse from the island") +
          prose(250, 3)],
         [["DDD"] * 6], ""),
+    "answers_below_each_other": (
+        [prose(72, 3) + rows_at(130, 14, "Pier|Tons|Open", "North pier|3.5|no", "||yes", "South pier|2.5|no", "East pier|4.5|yes", "||no",
+                                "West pier|1.5|yes", "Old pier|7.5|no", "New pier|8.5|yes") + prose(276, 3)],
+        [["HHH", "HDD", "DDD", "HDD", "HDD", "DDD"] + ["HDD"] * 3], ""),
     "notes_below_unruled_rows_that_go_on": (
         [prose(72, 38) + "BT /F 6 Tf 440 210 Td (1) Tj ET\n" + prices(600, 4) +
          "BT /F 6 Tf 72 113 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour, which meets on the first day) Tj 0 -10 Td (of every month.) Tj ET\n" + FOOT,

@@ -153,8 +153,10 @@ class CellLines {
       const zqWSTText &above = *m_lines[row - 1][column].last, &own = *m_lines[row][column].first;
       ++lines;
       full += !EndsEarly(*above.line, *own.line, m_ends[column]);
-      unfinished += IsUnfinished(View(WideTextOf(*above.line))) ||
-                    GoesOnWithSmallLetter(View(WideTextOf(*above.line)), View(WideTextOf(*own.line)));
+      // A single word, such as "no" above "yes", is as full and as small.
+      unfinished += IsPhrase(*above.line) &&
+                    (IsUnfinished(View(WideTextOf(*above.line))) ||
+                     GoesOnWithSmallLetter(View(WideTextOf(*above.line)), View(WideTextOf(*own.line))));
     }
     return lines > 1 && 2 * full > lines && 2 * unfinished > lines;
   }
