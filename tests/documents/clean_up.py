@@ -183,6 +183,20 @@ def covers(tag):
         assert tag([page(cover)]).is_painted("under"), cover
 
 
+def partly_seen_lines(tag):
+    """Half a sentence is worse than a whole one. But what a box hides is not heard, and no line that nobody sees."""
+    def letters(y):
+        return f"BT /F 11 Tf 72 {y} Td " + " ".join(f"({letter}) Tj" for letter in SENTENCE) + " ET\n"
+    picture = "q 150 0 0 {} 280 {} cm BI /W 2 /H 1 /CS /G /BPC 8 ID 0z EI Q\n"
+    three = letters(700) + letters(680) + letters(660)
+    assert tag([three + picture.format(90, 640)]).read == " ".join([SENTENCE] * 3)
+    assert tag(["".join(letters(14 * i - 5) for i in range(30, -1, -1))]).artifacts() == 0  # over the foot of the sheet
+    for cover in (picture.format(14, 696), "1 0 0 rg 280 640 150 90 re f\n"):
+        assert SENTENCE not in tag([letters(700) + cover]).read, cover
+    unseen = letters(400) + "q 3 0 0 1 -800 0 cm " + picture.format(90, 360) + "Q\n"
+    assert tag([body(3) + unseen]).read == " ".join([SENTENCE] * 3)
+
+
 def line_numbers(tag):
     def page(first, ruled=False, gap=0):
         def y(i):
@@ -370,7 +384,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, running_figures, wide_leading, white_text, clipped_text, covers, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

@@ -5,6 +5,7 @@
 
 #include "engine/sub_grid.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "model/clip.h"
 #include "model/compressed.h"
@@ -61,6 +62,16 @@ std::vector<zqCSO*> CoversOf(const zqCSO& object) {
   std::erase_if(covers,
                 [&](const zqCSO* cover) { return cover->m_ocId != 0 && cover->m_ocId != object.m_ocId; });
   return covers;
+}
+
+/// Whether a text lies under a picture that is too large to be there for its sake. What hides or replaces
+/// words is a box, or fits them.
+bool LiesUnderPicture(const zqCSO& text) {
+  constexpr int32_t kHigh = 2;  // lines
+  return text.IsOfType(zqTypeTextRun) && std::ranges::any_of(CoversOf(text), [&](const zqCSO* cover) {
+           return cover->IsOfType(zqAnyPicture) &&
+                  ShorterSide(cover->m_visRect) > kHigh * EmOf(static_cast<const zqTextRun&>(text));
+         });
 }
 
 /// A picture ends where a bar over its edge begins: what stands on the bar is no part of it. One picture over
@@ -166,12 +177,18 @@ bool zqRmvCoveredGraphics::Process(zqCSO* page) {
   if (GetZOrderMode() == zqZOrderByGrid) {
     if (!RemoveByGrid(*page, retain, artifact)) return false;
   } else {
+    std::vector<zqCSO*> covered;
     for (zqCSO* object : zqCollect(*page, kPainted, zqTypeArtifact)) {
-      if (!IsCoveredByPartners(*object)) {
+      if (IsCoveredByPartners(*object)) {
+        covered.push_back(object);
+      } else {
         CutToWhatIsSeen(*object, page->m_visRect);
-      } else if (!RemoveKidFromPage(retain, artifact, page, object)) {
-        return false;
       }
+    }
+    const auto partlySeen = LinesPartlySeen(*page, covered);
+    for (zqCSO* object : covered) {
+      const bool isRead = partlySeen.contains(object) && LiesUnderPicture(*object);
+      if (!isRead && !RemoveKidFromPage(retain, artifact, page, object)) return false;
     }
   }
   if (artifact != nullptr) artifact->CalculateRect(false);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <unordered_set>
 
@@ -52,6 +53,16 @@ bool AreStripsOfOnePicture(const zqImage& a, const zqImage& b, uint32_t sides) {
          ((sides & (zqDirLeft | zqDirRight)) == 0 || a.m_height == b.m_height);
 }
 
+/// Whether a line goes on from one run to the next, with a space between at most.
+bool ContinuesLine(zqTextRun* run, zqTextRun* next) {
+  const int32_t size = EmOf(*run);
+  const zqEdges edges = run->Edges();
+  const int64_t gap = int64_t{edges.Start(next->m_visRect)} - edges.End(run->m_visRect);
+  return run->m_angle == next->m_angle &&
+         3 * std::abs(int64_t{run->BaseLine(true)} - next->BaseLine(true)) < size && gap < size &&
+         2 * gap > -size;
+}
+
 bool IsStamp(const zqCSO& line) {
   constexpr float kSmallestSize = 24;                  // points
   constexpr double kLeastSlant = 10, kMostSlant = 80;  // degrees
@@ -76,6 +87,21 @@ bool zqRemoveGraphics::IsSet(const char* parameter) const {
 
 bool zqRemoveGraphics::IsCancelled(uint32_t count) {
   return count % 100 == 0 && !Ping() && SetError(zqStatusCancelled);
+}
+
+std::unordered_set<const zqCSO*> zqRemoveGraphics::LinesPartlySeen(zqCSO& page,
+                                                                   const std::vector<zqCSO*>& unseen) {
+  const std::unordered_set<const zqCSO*> gone(unseen.begin(), unseen.end());
+  std::unordered_set<const zqCSO*> found;
+  std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
+  std::erase_if(runs, [](const zqTextRun* run) { return !run->m_visRect.IsValid(); });
+  for (auto first = runs.begin(), end = first; first != runs.end(); first = end) {
+    end = std::ranges::adjacent_find(first, runs.end(), std::not_fn(ContinuesLine));
+    if (end != runs.end()) ++end;
+    if (!std::all_of(first, end, [&](const zqTextRun* run) { return gone.contains(run); }))
+      found.insert(first, end);
+  }
+  return found;
 }
 
 bool zqRemoveGraphics::AddWhatLiesUnder(zqCSO& page, zqObjList<zqCSO>& objects) {

@@ -1,4 +1,7 @@
 #pragma once
+#include <unordered_set>
+#include <vector>
+
 #include "engine/ks.h"
 
 class zqComplex;
@@ -33,6 +36,9 @@ class zqRemoveGraphics : public zqKS {
 
   /// A parameter of the script; false when it is not set.
   bool IsSet(const char* parameter) const;
+  /// The runs of lines that are seen in part, though all of these objects go. Programs paint a line as a
+  /// whole, in words or in letters, and half a sentence is worse than a whole one.
+  static std::unordered_set<const zqCSO*> LinesPartlySeen(zqCSO& page, const std::vector<zqCSO*>& unseen);
   /// For every object of a long loop, which counts them from 1; asks only now and then. When the user has
   /// cancelled, the error is set and the loop ends with true.
   bool IsCancelled(uint32_t count);

@@ -121,16 +121,22 @@ bool zqMarginArtifacts::Process(zqCSO* page) {
   zqRect inner = Inflated(page->m_visRect, -margin("Artifact Margin X"), -margin("Artifact Margin Y"));
 
   zqArtifact* artifact = nullptr;
+  std::vector<zqCSO*> outside;
   for (zqCSO* object : zqCollect(*page, kPainted | zqTypeOther, zqTypeArtifact)) {
     if (object->IsOfType(zqTypeOther)) {
       if (object->m_contentKind == VylCntMarkedPoint && !RemoveKidFromPage(false, artifact, page, object))
         return false;
     } else if (!(object->VisOutline() & inner)) {
-      const uint32_t flags = object->m_flags;
-      if (!RemoveKidFromPage(true, artifact, page, object)) return false;
-      // Text is painted as before: its ink may reach onto the page, even where its outline does not.
-      if (artifact != nullptr) object->m_flags = flags;
+      outside.push_back(object);
     }
+  }
+  const auto partlySeen = LinesPartlySeen(*page, outside);
+  for (zqCSO* object : outside) {
+    if (partlySeen.contains(object)) continue;
+    const uint32_t flags = object->m_flags;
+    if (!RemoveKidFromPage(true, artifact, page, object)) return false;
+    // Text is painted as before: its ink may reach onto the page, even where its outline does not.
+    if (artifact != nullptr) object->m_flags = flags;
   }
   if (artifact == nullptr) return true;
   artifact->m_kind = zqArtPrint;
