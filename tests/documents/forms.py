@@ -295,6 +295,7 @@ def authors_order(folder):
         "one_too_early": (rows, [beside[i] for i in (0, 3, 1, 2, 4)], "One 1 2 Two 3 Three 4 Four Five 5"),
         "up_the_page": (rows, beside[::-1], "One 5 Two 4 Three 3 Four 2 Five 1"),
         "rows_of_a_tax_form": (tax, [(385, y - 3) for y in levels], "7a Wages 7a 1 8a Interest 8a 2 b Dividends 8b 3 9a Fares 9a 4 10a Rents 10a 5 11a Total 11a 6"),
+        "beside_a_rule": (text(72, 700, "Postcode") + line(176, 660, 176, 720) + text(180, 699, "Tick here to") + text(180, 685, "go on"), [(72, 680)], "Postcode 1 Tick here to go on"),
         "below_words_in_pieces": (text(72, 700, "Eggs for d") + text(126.8, 700, "ealers", 11), [(72, 675)], "Eggs for dealers 1"),
         "down_the_columns_of_a_table": (table, cells, "Season Sail Motor Spring 1 3 Summer 2 4"),
     }

@@ -8,6 +8,8 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/tolerant_sort.h"
+#include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/directions.h"
 #include "ks/common/field_places.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -80,14 +82,35 @@ zqRect HalfWith(const zqCSO& object) {
   return region != nullptr ? static_cast<const zqRegion*>(region)->m_half : zqRect();
 }
 
+/// Whether a ruling line parts the place to write in from a text behind or below it, which then rather speaks
+/// of another one. Names stand below the line that one writes on, too, but they are no wider than the place.
+bool IsParted(const zqRect& place, const zqRect& text, const std::vector<zqRect>& lines) {
+  const zqPoint from = place.Center(), to = text.Center();
+  const bool below = text.top > from.y && to.y > place.bottom, behind = !below && to.x > place.right;
+  return (below || behind) && std::ranges::any_of(lines, [&](const zqRect& line) {
+           const zqPoint at = line.Center();
+           const bool level = line.Width() > line.Height();
+           if (behind)
+             return !level && from.x < at.x && at.x < to.x && line.top <= from.y && from.y <= line.bottom;
+           return level && from.y < at.y && at.y < to.y && line.left <= place.left &&
+                  place.right <= line.right &&
+                  (text.left < place.left - place.Height() || text.right > place.right);
+         });
+}
+
 /// What a listener is told of the page, and in which order.
 class Reading {
  public:
   explicit Reading(zqCSO& page) {
+    for (const zqBeam& beam : BeamsOf(PageBeams()))
+      if (!beam.disabled && (beam.type & zqBeamVirtual) == 0 && beam.horizontal != beam.vertical)
+        m_lines.push_back(beam.rect);
     zqTreeWalk walk(&page, zqAnyDepth, true);
     while (const zqCSO* object = walk.Next()) m_ranks.emplace(object, static_cast<int32_t>(m_ranks.size()));
     for (zqTextRun* run : ReadRuns(page)) {
-      const bool word = std::ranges::count_if(View(WideTextOf(*run)), IsLetter) >= 2;
+      // What is turned, as in the margin, speaks of many fields at once.
+      const bool word =
+          IsLevel(run->Orientation(false)) && std::ranges::count_if(View(WideTextOf(*run)), IsLetter) >= 2;
       m_texts.push_back({run, run->GetMy(zqTypeTableCell), run->Edges(), word});
     }
     // A number tells as much as the words beside it, as the one before the place for the answer of a row. In
@@ -128,7 +151,9 @@ class Reading {
       const bool isBelow =
           text.follows && place.IsValid() && edges.After(run->m_visRect) <= edges.Middle(place);
       zqCSO* const at = PlaceBeside(isBelow ? LastOfWords(*run, edges) : *run, text.follows);
-      const auto worth = static_cast<int32_t>(kMostWorth * kHalfAsGood / (kHalfAsGood + text.distance));
+      const bool parted = !inside && !button && IsParted(place, run->m_visRect, m_lines);
+      const int64_t distance = text.distance + (parted ? kHalfAsGood : 0);
+      const auto worth = static_cast<int32_t>(kMostWorth * kHalfAsGood / (kHalfAsGood + distance));
       places.push_back({at, text.follows, RankOf(*at, text.follows), worth});
     }
     if (alone) places.push_back({field.cell, true, RankOf(*field.cell, true), kMostWorth / field.inCell});
@@ -155,6 +180,7 @@ class Reading {
   }
 
   std::vector<Text> m_texts;
+  std::vector<zqRect> m_lines;
   std::unordered_map<const zqCSO*, int32_t> m_ranks;
 };
 
