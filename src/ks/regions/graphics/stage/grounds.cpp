@@ -57,13 +57,15 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
 }
 
 /// Bands, side bars and backgrounds run off the sheet on two sides or more. A drawing keeps clear of the
-/// edges, or shows values, and of a frame one side or more is seen.
+/// edges, or shows values, and of a frame one side or more is seen. A slide has its ground within the sheet.
 bool IsDesignOfSheet(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr int32_t kRounding = 2;
   const zqRect &own = element.rect, &sheet = page.pageRect;
   const int32_t sides = (own.left <= sheet.left + kRounding) + (own.right >= sheet.right - kRounding) +
                         (own.top <= sheet.top + kRounding) + (own.bottom >= sheet.bottom - kRounding);
   if (element.cso->IsOfType(zqTypeRect) && !element.filled) return sides == 3;
+  if (element.cso->IsOfType(zqTypeRect) && own.Contains(page.textRect, 100) && 2 * own.Area() > sheet.Area())
+    return true;
   return sides >= 2 &&
          (IsShading(element.cso) || (element.cso->IsOfType(zqAnyPath) &&
                                      (element.filled || element.IsLine()) && !ShowsValues(element.cso)));
