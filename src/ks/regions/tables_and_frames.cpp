@@ -15,6 +15,7 @@
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/text/listings/program_text.h"
 #include "model/container.h"
 #include "model/obj_iter.h"
 
@@ -136,6 +137,8 @@ int16_t ExtractTables(zqRegionPage& page) {
     if (MakeRegAndPutInList(page, page.tableList.get(), selector, &candidate, true) != zqStatusOK)
       return page.status;
     candidate->cso = table;
+    for (zqTxtLn& line : page.lines)
+      if (line.tableNumb == candidate->number && IsNoteBeside(*table, *line.cso)) line.tableNumb = -1;
     uint16_t form = 0;
     if (static_cast<zqContainer*>(table)->IsAForm(kLeastFormConfidence, &form)) candidate->formConf = form;
     MarkHeaderFooter(page, *candidate);

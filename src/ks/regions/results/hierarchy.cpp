@@ -1,6 +1,7 @@
 #include "ks/regions/results/hierarchy.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/ks.h"
 #include "ks/common/directions.h"
@@ -12,6 +13,7 @@
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/confidence.h"
 #include "ks/regions/results/figure_lines.h"
+#include "ks/text/listings/program_text.h"
 #include "model/cso_types.h"
 
 // From working candidates to results: the lists of final regions and figures, and what lies in what.
@@ -24,10 +26,14 @@ void Move(zqListElement* element, zqList& from, zqList& to) {
 }
 
 /// A figure that meets a table lies in it, or else grows round it. But pictures stand beside it that only
-/// reach into it, as a logo above a form, and under it those that hold no text, as the paper of a letter.
-int16_t NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
+/// reach into it, as a logo above a form, and under it those that hold no text, as the paper of a letter. So
+/// does all that is drawn beside sentences, which are no labels.
+void NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
   constexpr int32_t kMost = 50;  // percent
   const zqRect bounds = table.complex.BoundRect();
+  const bool isText = IsListing(*table.cso) || std::ranges::any_of(page.lines, [&](const zqTxtLn& line) {
+                        return line.tableNumb == table.number && ReadsLikeSentence(line);
+                      });
   for (zqGraphicElem& figure : Principals(page)) {
     zqComplex& outline = figure.outline.GetComplex();
     if (figure.hierParentType != 0 || !figure.IsGrFigure() || figure.captionLineCount > 0 ||
@@ -38,8 +44,9 @@ int16_t NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
       figure.parentRegion = &table;
       break;
     }
-    if (IsPicture(&figure) && std::ranges::all_of(figure.components, IsPicture) &&
-        (figure.figureOrigin == zqFigTextTakenOut || !outline.BoundRect().Contains(bounds, kMost)))
+    const bool picture = IsPicture(&figure) && std::ranges::all_of(figure.components, IsPicture);
+    if ((picture && figure.figureOrigin == zqFigTextTakenOut) ||
+        ((picture || isText) && !outline.BoundRect().Contains(bounds, kMost)))
       continue;
     if (table.formConf != 0 && !IsPicture(&figure) && table.cso->HasKidsOfType(zqTypeAnnot)) {
       if (LinesOf(page, figure).empty()) figure.grType = zqGrArtifact;  // the frame of a form
@@ -47,10 +54,9 @@ int16_t NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
     }
     table.hierParentType = zqTypeFigure;
     table.hierParentFig = &figure;
-    if (const int16_t status = outline += bounds; status != zqStatusOK) return status;
+    Succeeded(page, outline += bounds);
     figure.rect = outline.BoundRect();
   }
-  return zqStatusOK;
 }
 
 void FindRegionAroundTable(const zqRegionPage& page, zqRegCandidate& table) {
@@ -137,7 +143,7 @@ void ClearHierarchy(zqRegionPage& page) {
 int16_t FindHierParents(zqRegionPage& page) {
   for (zqRegCandidate& table : zqEnabledCandidates(page.tableList.get())) {
     if (table.hierParentType != 0) continue;
-    if (const int16_t status = NestTableAndFigures(page, table); status != zqStatusOK) return status;
+    NestTableAndFigures(page, table);
     if (table.hierParentType == 0) FindRegionAroundTable(page, table);
   }
 
@@ -161,37 +167,25 @@ int16_t FindHierParents(zqRegionPage& page) {
 }
 
 void MakeHierLevels(zqRegionPage& page) {
-  const auto setLevel = [&](int32_t& level, int32_t value) {
-    level = value;
-    page.highestLevel = std::max(page.highestLevel, value);
-    return true;
+  bool changed = true;
+  const auto settle = [&](auto& element, const int32_t* parentLevel) {
+    const bool onPage = element.hierParentType == 0;
+    if (element.hierLevel != -1 || (!onPage && (parentLevel == nullptr || *parentLevel < 0))) return;
+    element.hierLevel = onPage ? 0 : *parentLevel + 1;
+    if (onPage) element.hierParentType = zqTypePage;
+    page.highestLevel = std::max(page.highestLevel, element.hierLevel);
+    changed = true;
   };
-  for (bool changed = true; changed;) {
-    changed = false;
-    for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
-      if (region.hierLevel != -1 || region.hierParentType != 0) continue;
-      region.hierParentType = zqTypePage;
-      changed = setLevel(region.hierLevel, 0);
-    }
+  while (std::exchange(changed, false)) {
+    for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) settle(region, nullptr);
     for (zqGraphicElem& figure : zqPrincipals(page.graphicList.get())) {
-      if (!figure.MakesFigure() || figure.hierLevel != -1) continue;
-      if (figure.hierParentType == 0) {
-        figure.hierParentType = zqTypePage;
-        changed = setLevel(figure.hierLevel, 0);
-      } else if (figure.hierParentType == zqTypeRegion && figure.parentRegion->hierLevel >= 0) {
-        changed = setLevel(figure.hierLevel, figure.parentRegion->hierLevel + 1);
-      }
+      const bool inRegion = figure.hierParentType == zqTypeRegion;
+      if (figure.MakesFigure()) settle(figure, inRegion ? &figure.parentRegion->hierLevel : nullptr);
     }
     for (zqRegCandidate& table : zqEnabledCandidates(page.tableList.get())) {
-      if (table.hierLevel != -1) continue;
-      if (table.hierParentType == 0) {
-        table.hierParentType = zqTypePage;
-        changed = setLevel(table.hierLevel, 0);
-      } else if (table.hierParentType == zqTypeFigure && table.hierParentFig->hierLevel >= 0) {
-        changed = setLevel(table.hierLevel, table.hierParentFig->hierLevel + 1);
-      } else if (table.hierParentType == zqTypeRegion && table.hierParentReg->hierLevel >= 0) {
-        changed = setLevel(table.hierLevel, table.hierParentReg->hierLevel + 1);
-      }
+      const uint32_t in = table.hierParentType;
+      const int32_t* const figure = in == zqTypeFigure ? &table.hierParentFig->hierLevel : nullptr;
+      settle(table, in == zqTypeRegion ? &table.hierParentReg->hierLevel : figure);
     }
   }
 }

@@ -46,17 +46,17 @@ zqFindListings::zqFindListings(uint32_t onMask, uint32_t exceptMask) : zqKS(onMa
 bool zqFindListings::ShouldProcess(zqCSO*) { return RecognitionMode() == zqModeTag; }
 
 bool zqFindListings::Process(zqCSO* page) {
-  constexpr int32_t kMostlyInside = 70;  // percent
   for (zqTextLine* line : zqLinesOf(*page, zqBesideText)) {
     // A name in the margin is a line of its own, not the beginning of the numbered one beside it.
     const zqTextRun* const number = IsUpright(*line) ? LineNumberIn(*line) : nullptr;
     if (number != nullptr && number != FirstRunOf(*line)) zqCutLine(*line, number->m_visRect.left, true);
   }
-  for (const zqRect& place : FindProgramText(*page)) {
+  for (const auto& [place, notes] : FindProgramText(*page)) {
     zqObjList<zqCSO> content;
     constexpr uint32_t kContent = zqTypeTextLine | (zqAnyDrawing & ~zqAnyPicture);
     for (zqCSO* object : ObjectsUnder(*page, kContent, zqTypePage)) {
-      if (place.Contains(object->m_visRect, kMostlyInside)) content.add(*object);  // with its frame
+      if (place.Contains(object->m_visRect, kLeastOfLineInListing) && std::ranges::count(notes, object) == 0)
+        content.add(*object);  // with its frame
     }
     auto made = std::make_unique<zqTable>(kListingTag, false);
     PlaceContainer(*made, place);

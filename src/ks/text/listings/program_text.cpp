@@ -39,6 +39,7 @@ struct Piece {
   bool IsTyped() const { return !isMixed && typed > 4 * written; }
   bool IsNumber() const { return written == 0 && IsFigures(text); }
 
+  const zqCSO* line;
   zqRect rect;
   int32_t baseline;
   int32_t size = 0;
@@ -54,7 +55,8 @@ struct Piece {
 };
 
 Piece::Piece(zqTextLine& line)
-    : rect(line.m_visRect),
+    : line(&line),
+      rect(line.m_visRect),
       baseline(zqClampCoord(double{line.BaseLine(true)})),
       serial(line.m_serial),
       isNumbered(LineNumberIn(line) != nullptr) {
@@ -210,6 +212,21 @@ class Page {
                isHead) >= kFewestHeads;
   }
 
+  /// Words between the rows would end a listing, so they stand beside its shorter lines, with all that does.
+  std::vector<const zqCSO*> NotesIn(const Block& block) const {
+    std::vector<const zqCSO*> notes;
+    ptrdiff_t between = 0;
+    for (int32_t i : m_places.Near(block.rect)) {
+      const Piece& piece = m_pieces[static_cast<size_t>(i)];
+      if (piece.IsTyped() || piece.IsNumber() || piece.isBreak || IsRemark(piece)) continue;
+      notes.push_back(piece.line);
+      between += std::ranges::none_of(block.pieces, [&](const Piece* row) {
+        return std::abs(row->baseline - piece.baseline) <= piece.size / 3;
+      });
+    }
+    return between > 1 && !block.isOnTint ? notes : std::vector<const zqCSO*>();
+  }
+
  private:
   /// Where sentences are not typed, typed lines on a tint that holds nothing else are to stay as they were
   /// typed: what a program has answered is full of columns, and has few signs.
@@ -362,9 +379,9 @@ zqTextRun* LineNumberIn(zqTextLine& line) {
   return found != runs.end() ? *found : nullptr;
 }
 
-std::vector<zqRect> FindProgramText(zqCSO& root) {
+std::vector<zqListing> FindProgramText(zqCSO& root) {
   const Page page(root);
-  std::vector<zqRect> found;
+  std::vector<zqListing> found;
   for (Block& block : page.FindBlocks()) {
     Signs signs;
     int32_t baseline = INT32_MIN;
@@ -381,7 +398,7 @@ std::vector<zqRect> FindProgramText(zqCSO& root) {
     const bool isProgram = signs.AreOfProgram() && !page.HasHeads(block) &&
                            (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
-    if (block.isOnTint ? signs.signs > 0 : isProgram) found.push_back(block.rect);
+    if (block.isOnTint ? signs.signs > 0 : isProgram) found.push_back({block.rect, page.NotesIn(block)});
   }
   return found;
 }
@@ -389,4 +406,9 @@ std::vector<zqRect> FindProgramText(zqCSO& root) {
 bool IsListing(zqCSO& table) {
   const char* const tag = static_cast<zqContainer&>(table).GetTag();
   return tag != nullptr && std::string_view(tag) == kListingTag;
+}
+
+bool IsNoteBeside(zqCSO& listing, const zqCSO& line) {
+  return IsListing(listing) && line.Parent() != &listing &&
+         listing.m_visRect.Contains(line.m_visRect, kLeastOfLineInListing);
 }

@@ -15,11 +15,20 @@ class zqTextRun;
 /// whose sentences are not typed, a tint of its own shows what is program text, and what a program has
 /// answered.
 ///
-/// Answers the places of the listings on a page. Text in figures and tables is left out.
-std::vector<zqRect> FindProgramText(zqCSO& page);
+/// Text in figures and tables is left out.
+struct zqListing {
+  zqRect place;
+  std::vector<const zqCSO*> notes;  ///< lines that stand beside its shorter ones, and are none of it
+};
+std::vector<zqListing> FindProgramText(zqCSO& page);
+/// Percent of a line that lies in the place of the listing to which it belongs.
+inline constexpr int32_t kLeastOfLineInListing = 70;
 
 /// The number of a program's line, in small figures before it; null when the line has none.
 zqTextRun* LineNumberIn(zqTextLine& line);
+
+/// Whether a line that lies in the rectangle of such a table is one of its notes.
+bool IsNoteBeside(zqCSO& listing, const zqCSO& line);
 
 /// Whether a table stands for a listing while the page is divided into blocks; see "Find Program Text".
 bool IsListing(zqCSO& table);
