@@ -84,11 +84,12 @@ bool BeginsWithNumber(std::wstring_view text) {
 
 // --- Tables of numbers
 
-/// A dash stands for a number that is missing, or for a word.
+/// A dash stands for a number that is missing, or for a word; with statisticians a full stop does.
 bool IsDash(zqTableCell& cell) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(cell));
   return text.length() > 0 &&
-         View(text).find_first_not_of(L"-\u2010\u2011\u2012\u2013\u2014\u2212") == std::wstring_view::npos;
+         (View(text) == L"." ||
+          View(text).find_first_not_of(L"-\u2010\u2011\u2012\u2013\u2014\u2212") == std::wstring_view::npos);
 }
 
 /// Makes numbers data and all else headers; answers whether the numbers fill more than half of the table.
