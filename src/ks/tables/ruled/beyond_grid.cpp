@@ -82,7 +82,7 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
 }
 
 /// The texts right above the grid, if each stands over a column of its own, and a line of them over all. The
-/// names of the rows may have no head.
+/// first columns may have no head: there are the names of the rows, and their numbers.
 std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
   const zqRect& outer = grid.outerRect;
   std::vector<zqCSO*> texts = zqObjectCache(ObjectsUnder(page, zqAnyText, zqTypePage))
@@ -119,7 +119,7 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
     std::set<ptrdiff_t> columns;
     for (auto text = line; text != end; ++text) columns.insert(columnOf(*text));
     if (std::ssize(columns) < end - line) return {};
-    columns.insert(0);
+    for (ptrdiff_t column = *columns.begin(); column-- > 0;) columns.insert(column);
     overAll |= end - line > 1 && std::ssize(columns) == grid.GetNumbOfCols();
     top = upper;
   }
