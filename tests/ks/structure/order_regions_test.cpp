@@ -217,6 +217,31 @@ TEST_F(OrderRegionsTest, ThePanelsOfALeafletAreReadOneAfterTheOther) {
   EXPECT_EQ(Order(), "Title A B C");
 }
 
+// A card for reference: titles and tables in columns, the first of which began on the page before.
+TEST_F(OrderRegionsTest, ColumnsOfTablesAreReadToTheirEnd) {
+  const auto order = [&](const char* lastTable) {
+    Start(std::string(R"(Page y0..4500 x0..6600
+  Region "T1" y1030..1090 x300..1000 @t1
+  Region "T2" y1830..1890 x3500..4200 @t2
+  Region "T3" y2830..2890 x3500..4200 @t3
+  Table "A " y200..950 x300..3200 @a
+  Table "B " y1120..4200 x300..3200 @b
+  Table "C " y200..1750 x3500..6300 @c
+  Table "D " y1920..2750 x3500..6300 @d
+  Table "E " )") +
+          lastTable + " x3500..6300 @e");
+    Region("t1", 0);
+    for (const char* name : {"t2", "t3"}) Region(name, 1);
+    for (const char* name : {"a", "b", "c", "d", "e"})
+      Add("InternTblList", name, -1, std::string_view(name) == "c" ? -1 : 0);
+    const std::string read = Order();
+    TearDown();
+    return read;
+  };
+  EXPECT_EQ(order("y2920..4200"), "A  T1 B  C  T2 D  T3 E ");
+  EXPECT_EQ(order("y2920..3200"), "A  T1 B  C  T2 D  T3 E ");
+}
+
 TEST_F(OrderRegionsTest, FacingPagesOnOneSheetAreReadOneAfterTheOther) {
   // The right page begins above the left one, and a region holds lines of both.
   const auto order = [&](const char* numbers) {

@@ -317,6 +317,50 @@ Parts DivideText(const Part& blocks, const std::vector<zqRect>& rules, const zqO
   return parts;
 }
 
+/// Blocks of one column from the top down, each by itself if nothing stands beside it.
+Parts StackOf(Part column, const zqOrderFrame& frame) {
+  std::ranges::stable_sort(column, {},
+                           [&](const zqOrderElem& block) { return frame.AsRead(block.rect).top; });
+  Parts stack;
+  int32_t end = 0;
+  for (const zqOrderElem& block : column) {
+    const zqSegm height = frame.AsRead(block.rect).YProj();
+    if (stack.empty() || segm::Middle(height) >= end) stack.emplace_back();
+    end = stack.back().empty() ? height.end : std::max(end, height.end);
+    stack.back().push_back(block);
+  }
+  return stack;
+}
+
+/// Columns of tables, as on a reference card, each to its end. One part when there are none: where white runs
+/// across several columns, these may be rows.
+Parts DivideColumnsOfTables(const Part& blocks, const zqOrderFrame& frame) {
+  const auto isTable = [](const zqOrderElem& block) { return block.type == zqTypeTable; };
+  Parts rows = SplitAtWhite(blocks, frame, false), foot;
+  const auto isOnly = [&](const Part& row, int32_t zone) {
+    return std::ranges::all_of(
+        row, [&](const zqOrderElem& block) { return block.zone == zone && block.type == zqTypeRegion; });
+  };
+  Parts parts;
+  for (; !rows.empty() && isOnly(rows.front(), zqZoneHeader); rows.erase(rows.begin()))
+    parts.push_back(rows.front());
+  for (; !rows.empty() && isOnly(rows.back(), zqZoneFooter); rows.pop_back())
+    foot.insert(foot.begin(), rows.back());
+  Part text;
+  for (const Part& row : rows) text.insert(text.end(), row.begin(), row.end());
+  const Parts columns = SplitAtWhite(text, frame, true);
+  const auto isStack = [](const Part& column) { return column.size() > 1; };
+  const auto hasTables = [&](const Part& column) { return std::ranges::count_if(column, isTable) > 1; };
+  if (columns.size() < 2 || !std::ranges::all_of(columns, isStack) ||
+      std::ranges::none_of(columns, hasTables))
+    return {blocks};
+  const auto isInSeveral = [&](const Part& row) { return SplitAtWhite(row, frame, true).size() > 1; };
+  if (std::ranges::count_if(rows, isInSeveral) > 1) return {blocks};
+  for (const Part& column : columns) Append(parts, StackOf(column, frame));
+  Append(parts, std::move(foot));
+  return parts;
+}
+
 /// Lines of a region with white on both sides, all the way down.
 struct Strip {
   zqRect rect;
@@ -372,13 +416,14 @@ std::vector<TextLines> TextsBetween(const std::vector<zqRect>& tables, const std
 bool IsTitleInColumn(const TextLines& text, const std::vector<zqRect>& tables,
                      const std::vector<Strip>& strips, const zqOrderFrame& frame) {
   constexpr size_t kMostLines = 3;
+  constexpr int32_t kInside = 90;  // percent
   const zqRect last = frame.AsRead(text.back()->m_visRect);
   return text.size() <= kMostLines && std::ranges::any_of(tables, [&](const zqRect& table) {
            const auto isBeside = [&](const Strip& strip) {
              return !segm::Overlap(strip.rect.XProj(), table.XProj()) &&
                     table.YProj().IsValInside(strip.rect.Center().y);
            };
-           return segm::Covers(table.XProj(), last.XProj()) && last.Center().y < table.top &&
+           return table.XProj().Contains(last.XProj(), kInside) && last.Center().y < table.top &&
                   table.top - last.bottom < last.Height() && std::ranges::any_of(strips, isBeside);
          });
 }
@@ -460,7 +505,9 @@ std::vector<std::vector<zqOrderElem>> DivideIntoParts(const std::vector<zqOrderE
                                                       const std::vector<zqRect>& rules, const zqRect& sheet,
                                                       const zqOrderFrame& frame) {
   Parts parts;
-  for (const Part& panel : DivideAtFolds(blocks, frame.AsRead(sheet), frame))
-    Append(parts, DivideText(panel, rules, frame));
+  for (const Part& panel : DivideAtFolds(blocks, frame.AsRead(sheet), frame)) {
+    Parts columns = DivideColumnsOfTables(panel, frame);
+    Append(parts, columns.size() > 1 ? std::move(columns) : DivideText(panel, rules, frame));
+  }
   return parts;
 }
