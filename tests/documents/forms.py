@@ -195,6 +195,7 @@ FORMS = {
         document(grid([300, 330, 430], [600, 700]) + text(72, 604, "Subtract line 3 from line 1") + text(310, 604, "4")), [("Subtract line 3 from line 1", (331, 600.5, 429, 618))]),
     "names_in_one_cell": (document(grid([72, 540], [600, 640]) + "".join(text(x, 630, word, 8) for x, word in ((76, "Town"), (260, "State"), (430, "Postcode")))),
                           [("Town", (73, 600.5, 256, 628)), ("State",), ("Postcode",)]),
+    "names_high_in_low_rows": (document(grid([72, 540], [600, 620, 640]) + text(76, 628, "Name", 9) + text(76, 608, "Town", 9)), [("Name", (99, 621, 539, 639)), ("Town",)]),
     "table_to_read": (document(grid([72, 192, 262, 332], [640, 660, 680, 700, 720]) + "".join(
         text(76 + [0, 120, 190][i % 3], 705 - 20 * (i // 3), word, 9) for i, word in enumerate(["Country", "1996", "1997", "Austria", "59", "54", "Denmark", "62", "", "France", "51", "48"]))), []),
     "rule_above_a_heading": (document(line(60, 650, 552, 650) + text(60, 630, "Second part", 16) + NAME), [("Name",)]),

@@ -211,10 +211,12 @@ void GetCellFillType(const zqRecFormField& rec, zqFormCell& cell) {
   };
   const bool down = blocks(r.YProj(), printed.YProj(), MinCellSize(rec), r.Height() / 4);
   const bool right = blocks(r.XProj(), printed.XProj(), 2 * MinCellSize(rec), r.Width() / 8);
-  cell.m_fill = down && right ? zqCellFull
-                : down        ? zqCellLabelLeft
-                : right       ? zqCellLabelTop
-                              : zqCellLabelTopLeft;
+  // A label in the corner has room on both sides. One writes below it where a line fits in.
+  const bool low = r.bottom - printed.bottom < rec.textSize;
+  cell.m_fill = down && right             ? zqCellFull
+                : down || (low && !right) ? zqCellLabelLeft
+                : right                   ? zqCellLabelTop
+                                          : zqCellLabelTopLeft;
 }
 
 void GetCellNeighbors(zqRecFormField& rec) {
