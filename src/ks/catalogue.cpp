@@ -28,6 +28,7 @@
 
 #include "ks/text/lines/break_lines.h"
 #include "ks/text/lines/correct_text_lines.h"
+#include "ks/text/lines/find_margin_notes.h"
 #include "ks/text/lines/formulas.h"
 #include "ks/text/lines/order_text_lines.h"
 #include "ks/text/lines/text_separators.h"
@@ -160,6 +161,7 @@ constexpr zqKSMaker kSources[] = {
     {"Find Standard Textlines", &zqMakeKS<zqStdTLFinderKS>},
     {"Find Formulas", &zqMakeKS<zqFindFormulas>},
     {"Find Program Text", &zqMakeKS<zqFindListings>},
+    {"Find Margin Notes", &zqMakeKS<zqFindMarginNotes>},
     {"Make Listings", &zqMakeKS<zqMakeListings>},
     {"Find Form Textlines", &zqMakeKS<zqFormTLFinderKS>},
     {"Merge Textlines", &zqMakeKS<zqTextlineMergerKS>},

@@ -18,6 +18,9 @@ inline constexpr char kDrawnSignsKeeper[] = "DrawnSigns";
 inline constexpr char kScanletSuspectsKeeper[] = "ScanletSuspects";
 inline constexpr char kTaggedAnnotsKeeper[] = "TaggedAnnots";
 
+// Of the page: its notes in the margin, from "Find Margin Notes" to "Order Margin Notes".
+inline constexpr char kMarginNotesKeeper[] = "MarginNotes";
+
 // Of the page: what lies behind its text (ks/cleanup/artifacts/background_graphics.h).
 inline constexpr char kTrickyImagesKeeper[] = "Tricky Images";
 inline constexpr char kBackgroundObjectsKeeper[] = "Background Objects";

@@ -2,17 +2,24 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <limits>
+#include <map>
 #include <optional>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
-#include "ks/text/paragraphs/paragraph_ks.h"
 #include "model/paragraph.h"
+#include "model/struct_data_records.h"
+#include "model/text_run.h"
+#include "run/keeper_names.h"
 
 namespace {
 
@@ -40,27 +47,40 @@ struct Text {
 };
 using Texts = std::vector<Text>;
 
-Texts TextsOf(const zqCSO& page) {
+/// Null for a paragraph without lines.
+std::optional<Text> TextOf(zqParagraph& paragraph) {
+  const std::vector<zqCSO*> lines = zqKids(paragraph, zqTypeTextLine);
+  if (lines.empty()) return {};
+  Text text{&paragraph, {}, lines.front()->m_visRect, lines.back()->m_visRect};
+  for (const zqCSO* line : lines) text.place.Enclose(line->m_visRect);
+  const auto step = [&](size_t line) {
+    return segm::Middle(lines[line]->m_visRect.YProj()) - segm::Middle(lines[line - 1]->m_visRect.YProj());
+  };
+  if (lines.size() > 1) {
+    text.firstStep = step(1);
+    text.lastStep = step(lines.size() - 1);
+  }
+  return text;
+}
+
+Texts TextsOf(const std::vector<zqCSO*>& paragraphs) {
   Texts texts;
-  for (const zqCSO* region : zqKids(page, zqTypeRegion)) {
-    if (!IsOwnText(*region)) continue;
-    for (zqCSO* paragraph : zqKids(*region, zqTypeParagraph)) {
-      const std::vector<zqCSO*> lines = zqKids(*paragraph, zqTypeTextLine);
-      if (lines.empty()) continue;
-      Text text{static_cast<zqParagraph*>(paragraph), {}, lines.front()->m_visRect, lines.back()->m_visRect};
-      for (const zqCSO* line : lines) text.place.Enclose(line->m_visRect);
-      const auto step = [&](size_t line) {
-        return segm::Middle(lines[line]->m_visRect.YProj()) -
-               segm::Middle(lines[line - 1]->m_visRect.YProj());
-      };
-      if (lines.size() > 1) {
-        text.firstStep = step(1);
-        text.lastStep = step(lines.size() - 1);
-      }
-      texts.push_back(text);
-    }
+  for (zqCSO* paragraph : paragraphs) {
+    if (const std::optional<Text> text = TextOf(static_cast<zqParagraph&>(*paragraph)))
+      texts.push_back(*text);
   }
   return texts;
+}
+
+/// Without the text of figures.
+Texts TextsOfRegions(const zqCSO& page) {
+  std::vector<zqCSO*> paragraphs;
+  for (const zqCSO* region : zqKids(page, zqTypeRegion)) {
+    if (!IsOwnText(*region)) continue;
+    const std::vector<zqCSO*> own = zqKids(*region, zqTypeParagraph);
+    paragraphs.insert(paragraphs.end(), own.begin(), own.end());
+  }
+  return TextsOf(paragraphs);
 }
 
 /// The notes at one side of a page's text.
@@ -87,6 +107,25 @@ class Margin {
         note.lastStep = above->StepTo(note);
       }
       m_notes.back().push_back(note);
+    }
+  }
+
+  /// Notes that were set aside, and the text that they belong to.
+  Margin(const Texts& texts, const Texts& notes) : m_text(texts), m_wereAside(true) {
+    for (const Text& note : notes) {
+      m_notes.push_back({note});
+      m_strip.Enclose(note.place);
+    }
+    // Most of a text has letters of one kind; a single paragraph may be in bold ones, or a program.
+    std::map<int32_t, int64_t> filled;
+    int64_t most = 0;
+    for (const Text& text : m_text) {
+      zqFontData font;
+      if (text.paragraph->IsFormattedText(zqFormatPitch) || !text.paragraph->GetDominantFont(&font)) continue;
+      const int64_t area = filled[font.fontIndex] += static_cast<int64_t>(text.place.Area());
+      if (area <= most) continue;
+      most = area;
+      m_body = text.paragraph;
     }
   }
 
@@ -137,6 +176,8 @@ class Margin {
           m_text, [&](const Text& text) { return IsTitle(text) && text.IsLevelWith(group.front()); });
     };
     const bool areRemarks = std::ranges::any_of(m_notes, isBesideTitle);
+    const Text* last = nullptr;  // that has a note before it, and the first of its notes
+    zqCSO* firstOfLast = nullptr;
     // From the foot up, for each is put right behind the paragraph, before those further down.
     for (auto notes = m_notes.rbegin(); notes != m_notes.rend(); ++notes) {
       const Texts& group = *notes;
@@ -147,12 +188,18 @@ class Margin {
           beside = &text;
       }
       if (beside == nullptr) continue;
-      const bool isBefore = beside->IsLevelWith(group.front()) && !IsTitle(*beside);
-      zqCSO* at = beside->paragraph;
+      const bool isBefore = !IsTitle(*beside) &&
+                            (m_wereAside ? !GoesOnFromLastPage(*beside) : beside->IsLevelWith(group.front()));
+      zqCSO* at = isBefore && beside == last ? firstOfLast : beside->paragraph;
+      if (isBefore) {
+        last = beside;
+        firstOfLast = group.front().paragraph;
+      }
       for (const Text& note : group) {
         if (areRemarks) note.paragraph->SetType(zqTextAsItStands, true);
-        zqCSO* const region = note.paragraph->Parent();
-        std::vector<zqCSO*> parts = zqKids(*region, zqTypeFigure);
+        zqCSO* const region = note.paragraph->Parent();  // none where the note was set aside
+        std::vector<zqCSO*> parts;
+        if (region != nullptr) parts = zqKids(*region, zqTypeFigure);
         std::erase_if(parts, [&](const zqCSO* picture) {
           return !RectsOverlap(picture->m_visRect, m_strip) ||
                  !segm::Overlap(picture->m_visRect.YProj(), note.place.YProj());
@@ -162,7 +209,10 @@ class Margin {
           if (!(isBefore ? at->InsertBefore(part) : at->InsertAfter(part))) return false;
           if (!isBefore) at = part;
         }
-        if (region->FirstKid() == nullptr && !zqCSO::Delete(region, false)) return false;
+        if (region != nullptr && region->FirstKid() == nullptr && !zqCSO::Delete(region, false)) return false;
+        // Links look for their words by the places of what holds these.
+        zqCSO* const around = beside->paragraph->Parent();
+        if (around->IsOfType(zqTypeRegion)) around->CalculateBounds(false, zqDefaultShift);
       }
     }
     return true;
@@ -171,8 +221,23 @@ class Margin {
  private:
   static constexpr int32_t kOverhang = zqUnitsPerInch / 20;
 
+  /// One line in bold or larger letters.
   bool IsTitle(const Text& text) const {
-    return text.IsOneLine() && !zqParagraphKS::HaveSameFont(*text.paragraph, *m_body);
+    constexpr float kLarger = 1;  // points
+    zqFontData body;
+    return text.IsOneLine() && m_body != nullptr && m_body->GetDominantFont(&body) &&
+           std::ranges::all_of(zqRunsOf(*text.paragraph), [&](const zqTextRun* run) {
+             const char* const font = run->Font();
+             return run->m_vSize > body.vSize + kLarger ||
+                    (run->m_fontIndex != body.fontIndex && font != nullptr && IsBoldName(font));
+           });
+  }
+
+  /// Whether a paragraph may have begun on the page before.
+  bool GoesOnFromLastPage(const Text& text) const {
+    const auto isAbove = [&](const Text& other) { return other.place.top < text.place.top; };
+    const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text.paragraph));
+    return words.length() > 0 && IsSmallLetter(words[0]) && std::ranges::none_of(m_text, isAbove);
   }
 
   std::vector<Texts> m_notes;  ///< those that stand together, from the top
@@ -180,6 +245,7 @@ class Margin {
   zqParagraph* m_body = nullptr;  ///< the widest text of several lines
   zqSegm m_width;                 ///< of that
   zqRect m_strip;
+  bool m_wereAside = false;  ///< the notes, while the text was put in order
 };
 
 }  // namespace
@@ -188,10 +254,29 @@ zqOrderMarginNotes::zqOrderMarginNotes(uint32_t onMask, uint32_t exceptMask) : z
   m_changes[zqModifyMoved] = zqTypeParagraph | zqTypeFigure;
 }
 
+bool zqOrderMarginNotes::BringBack(zqCSO* page) {
+  zqList* const aside = FindKeeperList(*this, zqKeeperPage, kMarginNotesKeeper);
+  if (aside == nullptr) return true;
+  std::vector<zqCSO*> notes;
+  for (const zqListElement* e = aside->Head(); e != nullptr; e = e->Next())
+    notes.push_back(static_cast<zqCSO*>(e->Private()));
+  Margin margin(TextsOf(zqCollect(*page, zqTypeParagraph, zqBesideText)), TextsOf(notes));
+  if (!margin.PutBesideText()) return false;
+  zqCSO* const first = FirstKidButArtifacts(*page);
+  for (zqListElement* e = aside->Head(); e != nullptr; e = e->Next()) {
+    auto* const note = static_cast<zqCSO*>(e->Private());
+    const bool isAboveText = note->Parent() == nullptr;
+    if (isAboveText && !(first != nullptr ? first->InsertBefore(note) : page->Append(note))) return false;
+    e->Private(nullptr, zqNotOwned);
+  }
+  aside->Purge();
+  return true;
+}
+
 bool zqOrderMarginNotes::Process(zqCSO* page) {
   constexpr size_t kMostTexts = 500;  // more are the labels of a drawing
   for (const bool atEnd : {false, true}) {
-    const Texts texts = TextsOf(*page);
+    const Texts texts = TextsOfRegions(*page);
     if (texts.size() > kMostTexts) break;
     std::optional<Margin> fullest;
     for (const Text& text : texts) {
@@ -200,5 +285,5 @@ bool zqOrderMarginNotes::Process(zqCSO* page) {
     }
     if (fullest && !fullest->PutBesideText()) return SetError(zqStatusNoMemory);
   }
-  return true;
+  return BringBack(page) || SetError(zqStatusNoMemory);
 }

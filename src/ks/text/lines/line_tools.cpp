@@ -58,6 +58,23 @@ zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after
   return paragraph;
 }
 
+bool zqJoinRows(std::vector<zqTextLine*>& lines) {
+  std::vector<zqTextLine*> rows;
+  std::ranges::stable_sort(lines, {}, [](zqTextLine* line) { return line->BaseLine(true); });
+  for (zqTextLine* line : lines) {
+    const float size = line->AverageScaleY();
+    if (rows.empty() || line->BaseLine(true) - rows.back()->BaseLine(true) > size / 3 ||
+        !rows.back()->CanCombine(*line)) {
+      rows.push_back(line);
+      continue;
+    }
+    if (!rows.back()->Combine(*line, true) || !zqCSO::Delete(line, false)) return false;
+    rows.back()->CalculateBounds(false, zqDefaultShift);
+  }
+  lines = std::move(rows);
+  return true;
+}
+
 namespace {
 
 /// A character of a line, in reading order, and where its run stores it.

@@ -35,3 +35,7 @@ bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance);
 /// A new paragraph of these lines, at least one. It goes to the place of the first line, or right after an
 /// object. Null when the lines cannot be moved.
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after = nullptr);
+
+/// Puts lines in order from top to bottom, and those together again that wide gaps had cut. False when one
+/// cannot be moved.
+bool zqJoinRows(std::vector<zqTextLine*>& lines);

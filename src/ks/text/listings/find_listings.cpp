@@ -16,28 +16,6 @@
 #include "model/text_line.h"
 #include "model/text_run.h"
 
-namespace {
-
-/// The lines of a listing from top to bottom, those that wide gaps had cut put together again.
-bool JoinRows(zqCSO& listing, std::vector<zqTextLine*>& rows) {
-  std::vector<zqTextLine*> lines;
-  for (zqCSO* line : zqCollectAll(listing, zqTypeTextLine)) lines.push_back(static_cast<zqTextLine*>(line));
-  std::ranges::stable_sort(lines, {}, [](zqTextLine* line) { return line->BaseLine(true); });
-  for (zqTextLine* line : lines) {
-    const float size = line->AverageScaleY();
-    if (rows.empty() || line->BaseLine(true) - rows.back()->BaseLine(true) > size / 3 ||
-        !rows.back()->CanCombine(*line)) {
-      rows.push_back(line);
-      continue;
-    }
-    if (!rows.back()->Combine(*line, true) || !zqCSO::Delete(line, false)) return false;
-    rows.back()->CalculateBounds(false, zqDefaultShift);
-  }
-  return true;
-}
-
-}  // namespace
-
 zqFindListings::zqFindListings(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   m_process = zqProcessEachLayer;
   m_changes[zqModifyCreated] = zqTypeTable;
@@ -78,7 +56,8 @@ bool zqMakeListings::Process(zqCSO* page) {
     auto* const table = static_cast<zqTable*>(object);
     if (!IsListing(*table)) continue;
     std::vector<zqTextLine*> rows;
-    if (!JoinRows(*table, rows)) return SetError(zqStatusNoMemory);
+    for (zqCSO* line : zqCollectAll(*table, zqTypeTextLine)) rows.push_back(static_cast<zqTextLine*>(line));
+    if (!zqJoinRows(rows)) return SetError(zqStatusNoMemory);
     if (!rows.empty()) {
       zqParagraph* const listing = zqMakeParagraph(rows, table);
       if (listing == nullptr) return SetError(zqStatusNoMemory);

@@ -1,0 +1,298 @@
+#include "ks/text/lines/find_margin_notes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
+#include "foundation/word_count.h"
+#include "ks/common/geometry.h"
+#include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
+#include "ks/text/lines/line_tools.h"
+#include "ks/text/listings/program_text.h"
+#include "model/paragraph.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+#include "run/keeper_names.h"
+
+namespace {
+
+using Lines = std::vector<zqTextLine*>;
+
+constexpr int32_t kSameMargin = 10;  // units
+
+/// What a text is known by in the references: "[Gar95]".
+bool IsReference(std::wstring_view text) { return text.starts_with(L'[') && text.ends_with(L']'); }
+
+/// A word at least that is read from the left, and neither the label of an item, such as "IV" or "Q5", nor
+/// one that leads to what stands beside it, as the name of who speaks does.
+bool MayBeNote(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  const auto areLetters = [](wchar_t a, wchar_t b) { return IsLetter(a) && IsLetter(b); };
+  const std::string label = std::string(View(Trimmed(NarrowTextOf(line)))) + '.';
+  return line.EffectiveWritingMode() == zqWriteLrTb &&
+         std::ranges::none_of(zqRunsOf(line),
+                              [](zqTextRun* run) { return run->HasGlyphType(zqGlyphRightToLeft); }) &&
+         std::ranges::adjacent_find(View(text), areLetters) != View(text).end() &&
+         !View(text).ends_with(L':') && !IsReference(View(text)) && CountOfLabel(label).empty();
+}
+
+/// The mark of an item, or of a note at the foot of the page.
+bool IsLabel(const zqTextLine& line) {
+  constexpr int32_t kLongest = 4;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() <= kLongest || IsReference(View(text));
+}
+
+bool HaveSameLetters(const zqTextLine& a, const zqTextLine& b) {
+  constexpr float kSameSize = 0.5f;  // points
+  const zqTextRun *first = FirstRunOf(a), *other = FirstRunOf(b);
+  return first != nullptr && other != nullptr && first->m_fontIndex == other->m_fontIndex &&
+         std::abs(first->m_vSize - other->m_vSize) <= kSameSize;
+}
+
+/// The first place that a good part of the lines have in common, as a text has its edge. Lists stand further
+/// in.
+int32_t FirstEdge(std::vector<int32_t> places) {
+  constexpr size_t kShare = 5;
+  std::ranges::sort(places);
+  for (size_t first = 0; first < places.size(); ++first) {
+    const auto last = std::ranges::upper_bound(places, places[first] + kSameMargin);
+    if (kShare * static_cast<size_t>(last - places.begin() - static_cast<ptrdiff_t>(first)) >= places.size())
+      return places[first];
+  }
+  return places.front();
+}
+
+/// A line of the page's text.
+struct TextLine {
+  zqTextLine* line;
+  bool isProgram = false;
+  bool goesOn = false;  ///< in the next one
+  bool isNext = false;  ///< its sentence began above
+};
+
+/// The one column of text on a page, with the lines that stand beside it.
+class Page {
+ public:
+  explicit Page(zqCSO& page) : m_rules(zqCollect(page, zqAnyRule, zqTypeArtifact)) {
+    for (zqTextLine* line : zqLinesOf(page, zqBesideText)) {
+      if (IsUpright(*line) && line->m_visRect.IsValid()) m_all.push_back({line});
+    }
+    for (zqCSO* table : zqCollect(page, zqTypeTable)) {
+      if (!IsListing(*table)) continue;
+      for (zqTextLine* line : zqLinesOf(*table)) m_all.push_back({line, true});
+    }
+    std::ranges::stable_sort(m_all, {}, [](const TextLine& text) { return text.line->BaseLine(true); });
+  }
+
+  /// Each with its lines from the top; none where the page has no such column.
+  std::vector<Lines> Notes() {
+    std::vector<Lines> notes;
+    constexpr size_t kMostLines = 500;  // more are the labels of a drawing
+    if (m_all.size() > kMostLines || !FindColumn()) return notes;
+    for (const bool atEnd : {false, true}) {
+      const std::vector<Lines> found = NotesAtSide(atEnd);
+      notes.insert(notes.end(), found.begin(), found.end());
+    }
+    return notes;
+  }
+
+ private:
+  /// The edges that the running text keeps.
+  bool FindColumn() {
+    constexpr size_t kFewestLines = 3;
+    constexpr int kFewestWords = 4;  // names stand below each other, too
+    std::vector<int32_t> lefts, rights;
+    for (size_t i = 0; i < m_all.size(); ++i) {
+      zqTextLine& line = *m_all[i].line;
+      if (m_all[i].isProgram || CountWords(View(WideTextOf(line))) < kFewestWords) continue;
+      for (size_t k = i + 1; k < m_all.size(); ++k) {
+        zqTextLine& next = *m_all[k].line;
+        if (next.m_visRect.top > line.m_visRect.bottom + 2 * line.m_visRect.Height()) break;
+        if (m_all[k].isProgram || !segm::Overlap(line.m_visRect.XProj(), next.m_visRect.XProj()) ||
+            next.m_visRect.top < segm::Middle(line.m_visRect.YProj()) || !SentenceGoesOn(line, next))
+          continue;
+        m_all[i].goesOn = m_all[k].isNext = true;
+        lefts.push_back(next.m_visRect.left);
+        rights.push_back(line.m_visRect.right);
+        break;
+      }
+    }
+    if (lefts.size() < kFewestLines) return false;
+    m_column.start = FirstEdge(lefts);
+    for (int32_t& right : rights) right = -right;
+    m_column.end = -FirstEdge(rights);
+    return true;
+  }
+
+  bool IsInColumn(const TextLine& text) const {
+    const zqRect& place = text.line->m_visRect;
+    return place.left >= m_column.start - kSameMargin && place.left < m_column.end;
+  }
+
+  /// The first piece of the text's line in whose row a line stands.
+  const TextLine* Beside(const zqTextLine& line) const {
+    const TextLine* beside = nullptr;
+    const int32_t middle = segm::Middle(line.m_visRect.YProj());
+    for (const TextLine& text : m_all) {
+      const zqRect& place = text.line->m_visRect;
+      if (!IsInColumn(text) || place.top > middle || place.bottom < middle) continue;
+      if (beside == nullptr || place.left < beside->line->m_visRect.left) beside = &text;
+    }
+    return beside;
+  }
+
+  /// Whether something belongs to both, the text and what stands beside it, as the lines round a list of
+  /// terms do, and the rules of a table. Above and below the notes a running head or a picture may.
+  bool ReachesAcross(const zqRect& strip, bool atEnd, int32_t rows) const {
+    constexpr int32_t kFew = 10;  // one line in so many
+    const auto isAcross = [&](const zqRect& place) {
+      return atEnd ? place.left < m_column.end && place.right > strip.left
+                   : place.left < strip.right && place.right > m_column.start;
+    };
+    int32_t across = 0;
+    for (const TextLine& text : m_all) {
+      if (text.isProgram || !isAcross(text.line->m_visRect)) continue;
+      if (segm::Overlap(text.line->m_visRect.YProj(), strip.YProj())) return true;
+      ++across;
+    }
+    return kFew * across > rows || std::ranges::any_of(m_rules, [&](const zqCSO* rule) {
+             return isAcross(rule->m_visRect) && segm::Overlap(rule->m_visRect.YProj(), strip.YProj());
+           });
+  }
+
+  /// Whether a line goes on with another, or is a piece of the same one.
+  static bool GoesOnWith(zqTextLine& line, zqTextLine& next) {
+    return StandsBelow(line, next) || AreInRow(line, next);
+  }
+
+  /// Whether a line of the text reaches as far as the others.
+  bool IsFull(const TextLine& text) const {
+    return std::ranges::any_of(m_all, [&](const TextLine& piece) {
+      return std::abs(piece.line->m_visRect.right - m_column.end) <= kSameMargin && IsInColumn(piece) &&
+             AreInRow(*piece.line, *text.line);
+    });
+  }
+
+  /// Whether a line is a note, by the text in whose row it stands. Beside a title or an entry it may be a
+  /// part of that, but in other letters.
+  bool IsNoteAt(zqTextLine& line, const TextLine& text) const {
+    constexpr float kSameRow = 0.1f;  // parts of the size; the lines of another text stand as they come
+    return MayBeNote(line) && (text.isProgram || (std::abs(line.BaseLine(true) - text.line->BaseLine(true)) <=
+                                                      kSameRow * line.AverageScaleY() &&
+                                                  (IsFull(text) || !HaveSameLetters(line, *text.line))));
+  }
+
+  /// Whether a line stands in the first or the last row of the page, apart from its text. Such a row may have
+  /// a piece at each side.
+  bool IsHeadOrFoot(zqTextLine& line) const {
+    const auto isOther = [&](const TextLine& text) {
+      return !AreInRow(line, *text.line) &&
+             segm::Overlap(line.m_visRect.XProj(), text.line->m_visRect.XProj());
+    };
+    const auto below = std::ranges::find_if(m_all, isOther);
+    const auto above = std::find_if(m_all.rbegin(), m_all.rend(), isOther);
+    return (AreInRow(line, *m_all.front().line) && below != m_all.end() &&
+            !StandsBelow(line, *below->line)) ||
+           (AreInRow(line, *m_all.back().line) && above != m_all.rend() && !StandsBelow(*above->line, line));
+  }
+
+  /// A name before a program may have been taken for a line of it. Behind its lines stand remarks.
+  bool IsOutside(const TextLine& text, bool atEnd) const {
+    const zqRect& place = text.line->m_visRect;
+    const auto gap = static_cast<int32_t>(0.75f * text.line->AverageScaleY());  // wider than a blank
+    return atEnd ? place.left > m_column.end + gap && !text.isProgram : place.right < m_column.start - gap;
+  }
+
+  /// Whether there are rows with a number alone, as in a column of a table. That of a remark stands before
+  /// it.
+  static bool HasValues(const zqRect& strip, const Lines& numbers, const std::vector<Lines>& notes) {
+    const auto isOfNote = [&](zqTextLine& number) {
+      return std::ranges::any_of(notes, [&](const Lines& note) { return AreInRow(number, *note.front()); });
+    };
+    return std::ranges::any_of(numbers, [&](zqTextLine* number) {
+      return segm::Overlap(number->m_visRect.XProj(), strip.XProj()) && !isOfNote(*number);
+    });
+  }
+
+  /// None where the page has other columns at that side, or what stands there belongs to the text.
+  std::vector<Lines> NotesAtSide(bool atEnd) const {
+    zqRect strip;
+    std::vector<Lines> notes;
+    Lines labels;
+    bool areBesideText = false;              // behind the lines of a program stand remarks
+    int32_t rows = 0, starts = 0;            // of the text
+    int32_t lines = 0, amid = 0, level = 0;  // of the notes, which begin amid a sentence or where one may
+    for (const TextLine& text : m_all) {
+      const TextLine* const beside = Beside(*text.line);
+      if (IsInColumn(text)) {
+        rows += beside == &text;
+        starts += beside == &text && !text.isNext;
+        continue;
+      }
+      const bool isOutside = IsOutside(text, atEnd);
+      const bool isNumber = text.isProgram && !MayBeNote(*text.line);  // of a program's line
+      if (isOutside && !isNumber && !notes.empty() && GoesOnWith(*notes.back().back(), *text.line)) {
+        notes.back().push_back(text.line);
+      } else if (isOutside && beside != nullptr && IsNoteAt(*text.line, *beside) &&
+                 !IsHeadOrFoot(*beside->line)) {
+        notes.push_back({text.line});
+        areBesideText |= !atEnd || !beside->isProgram;
+        (beside->isNext ? amid : level) += 1;
+      } else if (beside == nullptr || text.isProgram || IsHeadOrFoot(*beside->line) ||
+                 segm::Overlap(text.line->m_visRect.XProj(), m_column)) {
+        continue;
+      } else if (IsLabel(*text.line)) {
+        labels.push_back(text.line);
+        continue;
+      } else {
+        return {};
+      }
+      strip.Enclose(text.line->m_visRect);
+      ++lines;
+    }
+    // Each of the terms in a list has a text of its own.
+    const bool areNotes = areBesideText && 2 * strip.Width() <= segm::Length(m_column) && 2 * lines <= rows &&
+                          (amid > 0 || starts > 2 * level) && !HasValues(strip, labels, notes) &&
+                          !ReachesAcross(strip, atEnd, rows);
+    return areNotes ? notes : std::vector<Lines>();
+  }
+
+  std::vector<TextLine> m_all;
+  std::vector<zqCSO*> m_rules;
+  zqSegm m_column;
+};
+
+}  // namespace
+
+zqFindMarginNotes::zqFindMarginNotes(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqTypeParagraph;
+}
+
+bool zqFindMarginNotes::ShouldProcess(zqCSO*) { return RecognitionMode() == zqModeTag; }
+
+bool zqFindMarginNotes::Process(zqCSO* page) {
+  for (Lines& lines : Page(*page).Notes()) {
+    zqCSO* const program = lines.front()->GetMy(zqTypeTable);
+    if (!zqJoinRows(lines) ||
+        !std::ranges::all_of(lines, [](zqTextLine* line) { return zqSortAlongLine(*line); }))
+      return SetError(zqStatusNoMemory);
+    zqList* const notes = OpenKeeperList(*this, zqKeeperPage, kMarginNotesKeeper);
+    zqParagraph* const note = notes != nullptr ? zqMakeParagraph(lines) : nullptr;
+    if (note == nullptr) return SetError(zqStatusNoMemory);
+    SetConfidence(*note, 100);
+    note->SetType(zqTextAsItStands, true);
+    if (!note->Remove() || !notes->Append(0, nullptr, note, zqOwned)) return SetError(zqStatusNoMemory);
+    if (program != nullptr && FirstLineOf(*program) == nullptr && !zqDissolve(program, false)) return false;
+  }
+  return true;
+}
