@@ -111,6 +111,10 @@ def running_heads(tag):
                     + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n)))
                     for n in range(1, 5)])
         assert book.read.count("Harbour") == heads, (width, book.structure)
+    # On a page of another size the foot stands elsewhere.
+    draft = tag(["".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
+                 + text(106, 130 if n == 2 else 40, f"Draft of the harbour office, sheet {n} of 5, saved in May", 9) for n in range(1, 6)])
+    assert "Draft" not in draft.read.replace("Draft of the harbour office, sheet 5", ""), draft.structure
     roman = tag([text(106, 750, head, 9) + body() for head in ("Contents iii", "iv Contents", "Contents v", "vi Contents")])
     assert "Contents" not in roman.read, roman.structure
 

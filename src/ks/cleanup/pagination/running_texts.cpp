@@ -579,8 +579,18 @@ void zqRunningTexts::FindShifted() {
   }
   for (Page& page : m_pages) {
     for (const Side side : {kHead, kFoot}) {
+      // On a page of another size the number counts on with those of the others, but not at their place.
+      const auto countsOnFrom = [&](const Text& text, const Running& first) {
+        bool countsOn = false;
+        return first.text->countsOn &&
+               zqNumbersAgree(first.text->numbers, text.numbers, &page - first.page, countsOn) && countsOn;
+      };
       const auto runsElsewhere = [&](const Text& text) -> const Running* {
-        const auto found = firsts.find(wordsOf(text));
+        auto found = firsts.find(wordsOf(text));
+        if (found == firsts.end()) {
+          found = firsts.find(KeyOf(text, {}));
+          if (found != firsts.end() && !countsOnFrom(text, found->second)) found = firsts.end();
+        }
         if (found == firsts.end() || !saysAnything(text) || !text.IsHeard() || !IsInBand(page, text, side))
           return nullptr;
         const float size = found->second.text->record->m_font.vSize;
