@@ -117,6 +117,16 @@ def groups():
         (90, 700 - 72 * i, 10, f"{name} group:"), (90, 676 - 72 * i, 10, f"• {SENTENCE[:70]}"), (102, 664 - 72 * i, 10, SENTENCE[70:]))])
 
 
+def posts():
+    """Each is named closer to its own items than to those of the one before."""
+    lines, y = [], 700
+    for post, tasks in (("Harbour master, 2020 to today", ["He looks after the boats", "He rings the bell"]),
+                        ("Member of the club, 2012 to 2020", ["He painted the hall"]), ("Ferryman, 2008 to 2012", ["He rowed", "He sang"])):
+        lines += [(92, y, 10, post)] + [(90, y - 12 * i, 10, f"• {task}") for i, task in enumerate(tasks, 1)]
+        y -= 12 * len(tasks) + 22
+    return document(lines)
+
+
 def wide_numbers():
     """Behind the wide ones there is no room for a blank."""
     lines = []
@@ -334,6 +344,7 @@ CASES = {
     "clauses": (clauses(), "L[" + items([(title + (f"L[{items([text[2:] for text in texts], '--')}]" if texts[0][0] == "-" else "".join(texts)))
                                          .replace(" ", "") for title, texts in CLAUSES.items()], [f"{i}." for i in range(1, 6)]) + "]"),
     "groups": (groups(), "andreadtheminutes]]]P[Secondgroup:]L["),
+    "posts": (posts(), f"P[Memberoftheclub,2012to2020]L[{items(['Hepaintedthehall'], '•')}]P[Ferryman,2008to2012]L["),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),
     "far apart": (far_apart(), "LI[Lbl[1]LBody[Wheredoestheriverrise?]]LI[Lbl[2]"),
     "close numbers": (close_numbers(), f"L[{items(['Boatsofthetown', 'Apier', 'Thelocks'], ['99.', '100.', '101.'])}]"),

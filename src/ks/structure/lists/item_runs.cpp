@@ -63,8 +63,18 @@ bool IsLastOfPage(const zqParagraphIndex& index, uint32_t slot) {
   return slot == 0 || index.CurrPGData(slot)->m_page != page;
 }
 
+/// Whether a title stands closer to what follows, as the names of the posts in a life do to what was done
+/// there.
+bool StandsOver(const zqPGData& next, const zqPGData& line, const zqPGData& above) {
+  const int32_t before = line.AsRead().top - above.AsRead().bottom;
+  const int32_t behind = next.AsRead().top - line.AsRead().bottom;
+  return above.m_page == line.m_page && next.m_page == line.m_page && behind >= 0 &&
+         2 * (before - behind) > LineHeight(line) && MayBeTitle(line);
+}
+
 /// Whether what stands between two items is the body of the first: little, near, and not further out. A
-/// line such as "Second group:" introduces the next one, unless it stands with the text of the items.
+/// line such as "Second group:", or a title over the next item, introduces that, unless it stands with the
+/// text of the items.
 bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
   constexpr int32_t kLeastIndent = 10;
   const zqRect& first = before.record->AsRead();
@@ -73,7 +83,8 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
        slot = doc.index.NextSlot(slot)) {
     const zqPGData& body = *doc.index.CurrPGData(slot);
     const bool introducesNext = doc.index.NextSlot(slot) == item.slot &&
-                                View(Trimmed(body.m_text)).ends_with(':') &&
+                                (View(Trimmed(body.m_text)).ends_with(':') ||
+                                 StandsOver(*item.record, body, *doc.index.PrevPGData(slot))) &&
                                 body.AsRead().left < item.textStart - kLeastIndent;
     if ((body.AsRead().left != first.left && body.AsRead().left < first.left + kLeastIndent) ||
         ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
