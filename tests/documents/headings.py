@@ -100,11 +100,21 @@ def marked():
 
 
 def alike():
-    """Bold titles, of which one is a sentence. Others are only larger than the text, and stand below large formulas."""
+    """Bold titles, of which two are sentences. Others are only larger than the text, and stand below large formulas."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -14 Td "
-    names = ("Boats", "Nets", "Ropes", "Lamps", "Nobody may light a fire near the boats, or anywhere on the pier.", "Fees", "Dogs", "Ice", "Piers", "Masts", "Sails", "Oars")
+    names = ("Boats", "Nets", "Ropes", "Lamps", "Nobody may light a fire near the boats, or anywhere on the pier.", "Fees",
+             "All dogs that come to the pier are kept on a lead near the boats.", "Dogs", "Ice", "Piers", "Masts", "Sails", "Oars")
     counted = " ".join(f"/F 13 Tf ({name}) ' {text} 40 0 Td /F 14 Tf (x = 2 + {n}) ' -40 -14 Td" for n, name in enumerate(("Storms", "Tides", "Winds", "Waves")))
     return [f"BT 14 TL 72 760 Td {' '.join(f'/B 11 Tf ({name}) {chr(39)} {text}' for name in names)} ET", f"BT 14 TL 72 700 Td {counted} ET"]
+
+
+def records():
+    """Bold titles, two of which stand right below a text and a date. Below another is a part that counts."""
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
+    titled = lambda title: f"/B 11 Tf 0 -14 Td ({title}) ' /F 11 Tf 0 -10 Td {text} {text}"
+    return (f"BT 14 TL 72 740 Td /F 11 Tf {text} (There are three kinds of papers, and we take each in turn:) ' 0 14 Td {titled('Lists of Boats')} "
+            f"{titled('Lists of Guests')} /B 11 Tf 0 -14 Td (Other Papers) ' 0 -10 Td 0 14 Td {titled('(i) Letters')} {titled('Keys')} "
+            f"/F 12 Tf 0 -14 Td (12.04.2006) ' /B 12 Tf (The Mayor Comes) ' 0 -10 Td /F 11 Tf {text} ET")
 
 
 def courses():
@@ -466,6 +476,8 @@ def main():
         counted = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "sisters.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "alike.pdf").write_text(pdf([*alike(), *chapters(2)]))
         same = [text.strip() for _, tag, text in elements(host, place / "alike.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "records.pdf").write_text(pdf([records(), *chapters(2)]))
+        recorded = [text.strip() for _, tag, text in elements(host, place / "records.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "cover.pdf").write_text(pdf([cover(), *chapters(2)]))
         covered = [text.strip() for _, tag, text in elements(host, place / "cover.pdf", place) if re.fullmatch(r"H\d", tag)]
         owned = []
@@ -582,9 +594,12 @@ def main():
             tried, ["Costs", "Results", "onLoad instead of onDraw", "Pier Test 1: No Load", "Pier Test 2: Ten Boats", "Outlook"]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
-        "a sentence among titles, and titles below formulas": (
-            same, ["Boats", "Nets", "Ropes", "Lamps", "Nobody may light a fire near the boats, or anywhere on the pier.", "Fees", "Dogs", "Ice", "Piers", "Masts", "Sails", "Oars",
+        "sentences among titles, and titles below formulas": (
+            same, ["Boats", "Nets", "Ropes", "Lamps", "Nobody may light a fire near the boats, or anywhere on the pier.", "Fees",
+                   "All dogs that come to the pier are kept on a lead near the boats.", "Dogs", "Ice", "Piers", "Masts", "Sails", "Oars",
                    "Storms", "Tides", "Winds", "Waves", "1 Water", "2 Roads"]),
+        "titles right below a text and a date": (
+            recorded, ["Lists of Boats", "Lists of Guests", "Other Papers", "(i) Letters", "Keys", "The Mayor Comes", "1 Water", "2 Roads"]),
         "titles with a colon, in blue, and far apart, and bold words before their text": (
             marks[:-2], ["The Harbour", "Boats", "Plans: Pier", "Fees", "Lamps", "At Night", "5.1 Ships", "5.2 Nets", "5.3 Ropes",
                          "7 Rules for the Use of the Western Pier by Boats and Ferries"]),

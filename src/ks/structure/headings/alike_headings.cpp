@@ -14,10 +14,11 @@ namespace {
 struct Alike {
   bool AreHeadings() const { return headings > 1 && headings >= 3 * others; }
   /// Then the words of one say nothing, not even that it is a sentence.
-  bool AreHeadingsOnly(bool inCapitals) const {
-    constexpr int32_t kMany = 10;
-    return others == 0 && (inCapitals || headings >= kMany);
-  }
+  bool AreHeadingsOnly(bool inCapitals) const { return others == 0 && (inCapitals || headings >= kMany); }
+  /// Then one may be a sentence, but no formula.
+  bool AreNearlyAllHeadings() const { return headings >= kMany && headings >= kMany * others; }
+
+  static constexpr int32_t kMany = 10;
   int32_t headings = 0, others = 0;
 };
 
@@ -60,8 +61,10 @@ std::vector<uint32_t> FindAlike(const zqDocSurvey& doc, const zqHeadingCandidate
     --alike.others;
     const bool isPlain = line.m_type == zqTextBody && LineCount(line) <= kMostLines &&
                          !titles.contains(std::wstring(View(line.m_unicode.Get())));
-    if (isPlain && alike.AreHeadings() && (alike.AreHeadingsOnly(look != plain) || MayBeTitle(line)) &&
-        !IsNoTitle(doc, slot, candidates) && HeadsSomething(doc, slot))
+    const bool mayBeHeading = MayBeTitle(line) || alike.AreHeadingsOnly(look != plain) ||
+                              (alike.AreNearlyAllHeadings() && IsStatement(line));
+    if (isPlain && alike.AreHeadings() && mayBeHeading && !IsNoTitle(doc, slot, candidates) &&
+        HeadsSomething(doc, slot))
       found.push_back(slot);
   }
   return found;

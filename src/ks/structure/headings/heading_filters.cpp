@@ -198,15 +198,25 @@ class Filter {
                                                          : nullptr;
     if (m_doc.index.NamesContents(c.m_slot) || (number != nullptr && IsNameBelowNumber(*number, *c.m_pgData)))
       return false;
-    const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
-    const auto isDay = [&c] { return IsDay(View(c.m_pgData->m_unicode.Get())); };
-    return m_entries.contains(c.m_slot) ||
-           (!looksRight && (IsPlainText(c) || HasStrayIndent(c) || isDay() || EndsText(c))) ||
-           m_recurrence.IsLabel(c) || IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c) ||
-           (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
+    return IsNone(c) || StandsAsText(c) || (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
+  }
+
+  /// Whether nothing but its place speaks against it, which the headings that look like it may outweigh.
+  bool IsOnlyMisplaced(const zqDocStructure& c) const {
+    return StandsAsText(c) && !IsNone(c) && !IsRunningTitle(c);
   }
 
  private:
+  bool IsNone(const zqDocStructure& c) const {
+    const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
+    return m_entries.contains(c.m_slot) ||
+           (!looksRight && (IsPlainText(c) || IsDay(View(c.m_pgData->m_unicode.Get())))) ||
+           m_recurrence.IsLabel(c) || IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c);
+  }
+  bool StandsAsText(const zqDocStructure& c) const {
+    return !m_doc.looks.AreTitles(*c.m_pgData) && (HasStrayIndent(c) || EndsText(c));
+  }
+
   bool AtMost(const zqDocStructure& c, float points) const {
     return m_doc.fonts.SimilarToBodyFont(c.Font(), points);
   }
@@ -319,7 +329,7 @@ class Filter {
   }
 
   /// The last words of a text, in bold type: they stand as close to it as its lines do, and further from what
-  /// follows. A colon leads on to that, and the name below "Section III" heads it.
+  /// follows. A colon leads on to that, the name below "Section III" heads it, and a date is no text.
   bool EndsText(const zqDocStructure& c) const {
     constexpr float kHardlyLarger = 0.4f;  // points
     const zqDocStructure* const heading = PrevEntry(&c);
@@ -327,9 +337,9 @@ class Filter {
     const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
     if (before == nullptr || after == nullptr || c.m_number != nullptr || before->m_page != c.m_page ||
         after->m_page != c.m_page || (heading != nullptr && heading->m_pgData == before) || !c.Id().empty() ||
-        m_doc.series.GoesOn(*c.m_pgData) || m_doc.index.IsAboveDiagram(c.m_slot) ||
-        c.m_pgData->m_isSetApart || !after->m_isSetApart || *Trimmed(c.m_title).LastChar() == ':' ||
-        c.Font().vSize > before->m_font.vSize + kHardlyLarger)
+        !HasLongWord(View(before->m_unicode.Get())) || m_doc.series.GoesOn(*c.m_pgData) ||
+        m_doc.index.IsAboveDiagram(c.m_slot) || c.m_pgData->m_isSetApart || !after->m_isSetApart ||
+        *Trimmed(c.m_title).LastChar() == ':' || c.Font().vSize > before->m_font.vSize + kHardlyLarger)
       return false;
     const zqRect above = before->AsRead(), own = c.Rect();
     const int32_t gap = own.top - above.bottom;
@@ -461,6 +471,8 @@ void FilterOutFalseItems(const zqDocSurvey& doc, zqHeadingCandidates& candidates
   Filter filter(doc, candidates);
   for (zqDocStructure* next = First(candidates); next != nullptr;) {
     zqDocStructure* const c = std::exchange(next, NextEntry(next));
-    if (filter.IsFalse(*c)) candidates.list.Delete(c);
+    if (!filter.IsFalse(*c)) continue;
+    if (filter.IsOnlyMisplaced(*c)) candidates.others.push_back(c->m_slot);
+    candidates.list.Delete(c);
   }
 }
