@@ -217,6 +217,24 @@ TEST_F(OrderRegionsTest, ThePanelsOfALeafletAreReadOneAfterTheOther) {
   EXPECT_EQ(Order(), "Title A B C");
 }
 
+TEST_F(OrderRegionsTest, PicturesInAPanelOfALeafletAreReadAmongItsTexts) {
+  // The texts were columns of the sheet, and the pictures belong to none.
+  Start(R"(Page y0..5100 x0..6600
+  Region "T1" y200..300 x300..1900 @t1
+  Region "T2" y1600..1700 x300..1900 @t2
+  Region "A1" y1800..4900 x300..1900 @a1
+  Figure y400..1400 x300..1000 @left
+  Figure y400..1400 x1200..1900 @right
+  Region "A2" y200..4900 x2500..4100 @a2
+  Region "A3" y200..4900 x4700..6300 @a3)");
+  for (const char* name : {"t1", "t2", "a1"}) Region(name, 0);
+  Region("a2", 1);
+  Region("a3", 2);
+  Figure("left");
+  Figure("right");
+  EXPECT_EQ(Order(), "T1 Figure Figure T2 A1 A2 A3");
+}
+
 // A card for reference: titles and tables in columns, the first of which began on the page before.
 TEST_F(OrderRegionsTest, ColumnsOfTablesAreReadToTheirEnd) {
   const auto order = [&](const char* lastTable) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
@@ -162,8 +163,17 @@ Parts DivideAtFolds(const Part& blocks, const zqRect& sheet, const zqOrderFrame&
     };
     return frame.AsRead(std::min_element(panel.begin(), panel.end(), isHigher)->rect);
   };
-  const bool titled = topOf(panels[1]).bottom <= std::min(topOf(panels[0]).top, topOf(panels[2]).top);
-  return titled ? Parts{blocks} : panels;
+  if (topOf(panels[1]).bottom <= std::min(topOf(panels[0]).top, topOf(panels[2]).top)) return {blocks};
+  // What was a column of the sheet is all that stands in its panel.
+  for (Part& panel : panels) {
+    std::set<int32_t> columns;
+    for (const zqOrderElem& block : panel)
+      if (block.zone == zqZoneColumn) columns.insert(block.column);
+    if (columns.size() != 1) continue;
+    for (zqOrderElem& block : panel)
+      if (block.zone == zqZoneColumn) block.zone = zqZoneBody, block.column = -1;
+  }
+  return panels;
 }
 
 /// Groups the blocks that no straight white line parts, across the page or down it, in reading order.
