@@ -10,6 +10,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/sentences.h"
+#include "ks/regions/graphics/shapes.h"
 #include "model/graphic.h"
 
 namespace {
@@ -37,7 +38,7 @@ std::vector<Texts> RowsOf(Texts texts) {
 }
 
 /// Whether a box is drawn close round the rows. Round a chart or a part of a map there is more room.
-bool IsPanelOf(const zqRect& box, const std::vector<Texts>& rows) {
+bool IsCloseRound(const zqRect& box, const std::vector<Texts>& rows) {
   constexpr int32_t kMostRoom = 2;  // lines above, between and below the rows
   int32_t end = box.top;
   for (const Texts& row : rows) {
@@ -45,7 +46,22 @@ bool IsPanelOf(const zqRect& box, const std::vector<Texts>& rows) {
     if (place.top - end > kMostRoom * place.Height()) return false;
     end = place.bottom;
   }
-  return !rows.empty() && box.bottom - end <= kMostRoom * rows.back().front()->m_visRect.Height();
+  return box.bottom - end <= kMostRoom * rows.back().front()->m_visRect.Height();
+}
+
+/// Whether a box is one of several alike and holds nothing but text, as that of a post and who has it. In a
+/// chart or a part of a map more is drawn.
+bool IsOneOfSeveral(const zqRect& box, const Texts& boxes, const zqObjectCache& drawings) {
+  constexpr int32_t kInside = 90, kSameSize = 90;  // percent
+  const auto isTwin = [&](const zqCSO* other) {
+    const zqRect& own = other->m_visRect;
+    return !RectsOverlap(own, box) &&
+           100 * std::min(own.Width(), box.Width()) >= kSameSize * std::max(own.Width(), box.Width()) &&
+           100 * std::min(own.Height(), box.Height()) >= kSameSize * std::max(own.Height(), box.Height());
+  };
+  // Its own shadow or edge is as large.
+  const auto isWithin = [&](const zqCSO* drawing) { return 2 * drawing->m_visRect.Area() < box.Area(); };
+  return std::ranges::any_of(boxes, isTwin) && std::ranges::none_of(drawings.In(box, kInside), isWithin);
 }
 
 /// Whether texts that stand side by side are but words or numbers. Others may go on in the next row.
@@ -74,22 +90,25 @@ Texts ReadingOrderOf(const Texts& drawn, const std::vector<Texts>& rows) {
 }  // namespace
 
 void PutPanelsTogether(std::vector<zqCSO*>& content) {
-  Texts texts, boxes;
+  Texts texts, boxes, drawings;
   std::map<const zqCSO*, std::pair<size_t, size_t>> places;  // that of its panel, and within that
   for (size_t i = 0; i < content.size(); ++i) {
     zqCSO* const object = content[i];
     places[object] = {i, 0};
     if (object->IsOfType(zqTypeTextRun) && CountsAsLevel(object->Orientation(false)))
       texts.push_back(object);
-    else if (object->IsOfType(zqAnyPath) && GoesRoundItsBox(static_cast<const zqGraphic&>(*object)))
+    else if (IsShading(object) ||
+             (object->IsOfType(zqAnyPath) && GoesRoundItsBox(static_cast<const zqGraphic&>(*object))))
       boxes.push_back(object);
+    if (!object->IsOfType(zqTypeTextRun)) drawings.push_back(object);
   }
   std::ranges::stable_sort(boxes, std::greater(), [](const zqCSO* box) { return box->m_visRect.Area(); });
-  const zqObjectCache index(texts);
+  const zqObjectCache index(texts), drawn(drawings);
   for (const zqCSO* box : boxes) {
     const Texts inside = index.In(box->m_visRect, 90);
     const std::vector<Texts> rows = RowsOf(inside);
-    if (inside.size() < 2 || inside.size() == texts.size() || !IsPanelOf(box->m_visRect, rows) ||
+    if (inside.size() < 2 || inside.size() == texts.size() || rows.empty() ||
+        !(IsCloseRound(box->m_visRect, rows) || IsOneOfSeveral(box->m_visRect, boxes, drawn)) ||
         places[inside.front()].second > 0)  // in a larger panel
       continue;
     const size_t first = places[inside.front()].first;
