@@ -200,6 +200,7 @@ FORMS = {
         text(76 + [0, 120, 190][i % 3], 705 - 20 * (i // 3), word, 9) for i, word in enumerate(["Country", "1996", "1997", "Austria", "59", "54", "Denmark", "62", "", "France", "51", "48"]))), []),
     "rule_above_a_heading": (document(line(60, 650, 552, 650) + text(60, 630, "Second part", 16) + NAME), [("Name",)]),
     "no_fields": (document(text(72, 700, "These words are underlined here", 10) + line(101, 698.5, 146, 698.5, 0.5) + text(72, 600, "Sum:") + line(105, 598, 122, 598)), []),
+    "boxes_without_room": (document("".join(text(72, y, word, 8) + box(140, y + 2, 5, 3) for y, word in ((600, "The next page"), (560, "Others")))), []),
     "captions": (document(line(72, 600, 540, 600) + text(72, 588, "First name", 10) + text(250, 588, "Middle name", 10) + text(420, 588, "Last name", 10) + line(20, 100, 30, 100) + line(580, 100, 590, 100)),
                  [("First name", (72, 600.5, 245, 636.5)), ("Middle name", (250, 600.5, 415, 636.5)), ("Last name", (420, 600.5, 540, 636.5))]),
     "continued_lines": (document(text(72, 600, "Comments:") + "".join(line(140, y, 500, y) for y in (600, 576, 552, 528))),

@@ -184,6 +184,8 @@ void FillCell(zqRecFormField& rec, zqFormCell& cell, Pass pass) {
   if (kind == zqFormFillInUL && (!cell.HasLine(zqHeadingBottom) || IsLeader(rec, cell))) return;
   const zqRect area = FieldArea(rec, cell, kind);
   if (!cell.IsEmpty() && area.Width() < rec.Inch(8)) return;
+  // Between double lines, and in the signs of a program, is no room for a character.
+  if (kind != zqFormFillInUL && std::min(area.Width(), area.Height()) < MinCellSize(rec)) return;
 
   if (cell.m_fill == zqCellLabelTop) {
     if (const std::vector<zqFormObject*> labels = LabelsAbove(rec, cell); labels.size() > 1)
