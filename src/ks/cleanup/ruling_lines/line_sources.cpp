@@ -204,8 +204,55 @@ void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
   }
 }
 
+/// The tints of a table's cells, where a program has painted many of them in one go: those that nothing but a
+/// rule parts are one block, and it ends at rules that run on beyond it.
+std::vector<zqRect> TintsOfCells(zqRulingPage& page, zqGraphic& graphic) {
+  constexpr int32_t kRule = 4, kMostPieces = 200;  // units
+  const std::optional<uint32_t> color = GetColor(graphic, false);
+  const zqComplex& painted = *graphic.GetComplex(zqPathVisible);
+  if (page.forForms || !graphic.m_filled || !color || !StandsOutFromPaper(page, *color) ||
+      painted.GetNumberOfEntries() > kMostPieces)
+    return {};
+  std::vector<zqRect> blocks;
+  for (zqRect piece : painted) {
+    const auto isNext = [&](const zqRect& block) {
+      return RectsOverlap(Inflated(block, kRule, kRule), piece);
+    };
+    for (auto block = blocks.begin(); (block = std::ranges::find_if(blocks, isNext)) != blocks.end();) {
+      piece.Enclose(*block);
+      blocks.erase(block);
+    }
+    blocks.push_back(piece);
+  }
+  const auto isFilled = [&](const zqRect& block) {
+    uint64_t area = 0;
+    for (const zqRect& piece : painted) area += block.CommonArea(piece);
+    return 10 * area > 9 * block.Area() && ShorterSide(block) > page.minTextHeight;
+  };
+  const auto endsAtRule = [&](const zqRect& block, int32_t end) {
+    const zqRect near(end - kRule, end + kRule, block.left, block.right);
+    return std::ranges::any_of(page.Cache(kLineCache).Near(near), [&](const zqCSO* rule) {
+      return rule->IsOfType(zqTypeHorizontalLine) && RectsOverlap(rule->m_visRect, near) &&
+             rule->m_visRect.Width() > block.Width() + page.minTextHeight &&
+             segm::Covers(Inflated(rule->m_visRect, kRule, 0).XProj(), block.XProj());
+    });
+  };
+  // Drawn rules part columns better than tints, which may end beside them.
+  const auto hasColumnRules = [&](const zqRect& block) {
+    return std::ranges::any_of(page.Cache(kLineCache).Near(Inflated(block, page.minTextHeight, 0)),
+                               [](const zqCSO* rule) { return rule->IsOfType(zqTypeVerticalLine); });
+  };
+  const auto isTint = [&](const zqRect& block) {
+    return isFilled(block) && endsAtRule(block, block.top) && endsAtRule(block, block.bottom) &&
+           !hasColumnRules(block);
+  };
+  return std::ranges::all_of(blocks, isTint) ? blocks : std::vector<zqRect>();
+}
+
 void ConvertPath(zqRulingPage& page, zqCSO& object) {
   auto& graphic = static_cast<zqGraphic&>(object);
+  for (const zqRect& block : TintsOfCells(page, graphic))
+    AddFrame(page, graphic, GetExplicitFrame(block, 1), zqBeamBlockSide);
   if (const std::optional<Sides> sides = GetImplicitFrame(page, graphic))
     AddFrame(page, graphic, *sides, zqBeamRuling);
 }

@@ -163,7 +163,12 @@ int16_t CreateRawTable(zqCSO* page, const zqRect& area, uint16_t confidence, zqT
     const bool inBlock = object->Parent()->IsOfType(kTextBlocks);
     anyInBlock |= inBlock;
     const zqRect& own = VisibleRectOf(*object);
-    if ((object->IsOfType(zqTypeArtifact) && !inBlock) || !rect.Contains(own, kMostlyInside)) continue;
+    // A title between the rows may begin far before them.
+    const bool runsIn = object->IsOfType(zqTypeTextLine) && own.left < rect.left &&
+                        segm::Covers(rect.YProj(), own.YProj()) &&
+                        int64_t{own.right} - rect.left > 2 * int64_t{own.Height()};
+    if ((object->IsOfType(zqTypeArtifact) && !inBlock) || !(runsIn || rect.Contains(own, kMostlyInside)))
+      continue;
     content.add(*object);
     smallest = std::min({smallest, own.Height(), own.Width()});
   }
