@@ -754,7 +754,8 @@ TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
   }
 }
 
-// A table is no text, but the page is as long as it, and it keeps the rows around it apart.
+// A table is no text, but the page is as long as it, and it keeps the rows around it apart. The title of all
+// is heard once.
 TEST(Pagination, HeadsStandAboveTables) {
   for (const bool isNamed : {false, true}) {
     Document document(4);
@@ -776,7 +777,8 @@ TEST(Pagination, HeadsStandAboveTables) {
     }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* head : heads)
-      EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << isNamed << " on " << head->m_page;
+      EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), isNamed || head->m_page > 0)
+          << isNamed << " on " << head->m_page;
   }
 }
 

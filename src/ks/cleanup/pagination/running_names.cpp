@@ -374,7 +374,9 @@ void zqRunningTexts::KeepFirstNames() {
       const bool isAll = NamesPage(text) && m_pages[number].letters == text.letters &&
                          m_pages[number].tables.empty() &&
                          !zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
-      if (!isAll && isOfDocument && (number > 0 || text.side != kHead || text.countsOn)) continue;
+      // Above tables alone it is their title, also with the number of the page.
+      const bool isTitle = !text.countsOn || (m_pages[number].lettersWithin == 0 && !NamesPage(text));
+      if (!isAll && isOfDocument && (number > 0 || text.side != kHead || !isTitle)) continue;
       // Behind the text of its page the name would come too late.
       if (!isAll && text.side == kFoot && text.countsOn) continue;
       const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
