@@ -128,6 +128,60 @@ void KeepTextOfScan(std::vector<zqTextRun*>& hidden, const std::vector<zqTextRun
   if (2 * scan.Area() < page.Area()) hidden.clear();
 }
 
+/// Some recognisers put each word at its place in letters narrower than those of the page, so that the blanks
+/// seem as wide as those between columns. Where all words fall short by the same share, they are as wide as
+/// on the page from here on. In a table gaps are as wide as the cells leave them: short words fall shorter,
+/// and words of one length don't tell.
+void WidenWords(zqCSO& page) {
+  const std::vector<zqTextRun*> text = zqRunsOf(page);  // as they were written
+  constexpr size_t kFewestWords = 12;
+  constexpr float kLeastShare = 1.2f;  // above what the blanks of a line that is spread explain
+  constexpr float kSameShare = 1.2f;   // between the narrow and the wide of most words
+  constexpr int32_t kShortest = 3;     // letters
+  const auto isUpright = [](zqTextRun* run) {
+    return run->m_recognised && run->m_visRect.IsValid() && run->Orientation(false) == zqOrientUpright &&
+           run->WritingMode() != zqWriteRlTb;
+  };
+  const auto goesOn = [&](size_t i) {
+    return i + 1 < text.size() && isUpright(text[i]) && isUpright(text[i + 1]) &&
+           segm::Overlap(text[i]->m_visRect.YProj(), text[i + 1]->m_visRect.YProj()) &&
+           text[i]->m_visRect.left < text[i + 1]->m_visRect.left;
+  };
+  const auto blankOf = [](const zqTextRun* run) { return EmOf(*run) / 4; };
+  std::vector<float> shares;
+  std::vector<int32_t> widths;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (!goesOn(i) || text[i]->m_contentChars < kShortest) continue;
+    const zqRect& word = text[i]->m_visRect;
+    widths.push_back(word.Width());
+    shares.push_back(static_cast<float>(text[i + 1]->m_visRect.left - word.left) /
+                     static_cast<float>(word.Width() + blankOf(text[i])));
+  }
+  if (shares.size() < kFewestWords) return;
+  std::ranges::sort(shares);
+  std::ranges::sort(widths);
+  const bool ofOneLength = 2 * widths[3 * widths.size() / 4] < 3 * widths[widths.size() / 4];
+  const float narrow = shares[shares.size() / 4], share = shares[shares.size() / 2],
+              wide = shares[3 * shares.size() / 4];
+  if (ofOneLength || narrow < kLeastShare || wide > kSameShare * narrow) return;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (!isUpright(text[i])) continue;
+    const zqRect word = text[i]->m_visRect;
+    int32_t right = word.left + static_cast<int32_t>(share * static_cast<float>(word.Width()));
+    if (goesOn(i)) right = std::min(right, text[i + 1]->m_visRect.left - blankOf(text[i]));
+    if (right <= word.right) continue;
+    for (int32_t k = 0; k < text[i]->m_numCharRects; ++k) {
+      zqRect& letter = text[i]->m_charRects[static_cast<size_t>(k)];
+      if (!letter.IsValid()) continue;
+      letter.left = word.left + zqScaled(letter.left - word.left, right - word.left, word.Width());
+      letter.right = word.left + zqScaled(letter.right - word.left, right - word.left, word.Width());
+    }
+    const zqRect widened(word.top, word.bottom, word.left, right);
+    text[i]->SetRect(widened, zqPathBothClipped);
+    text[i]->SetOutline(widened, zqPathBothClipped);
+  }
+}
+
 constexpr uint32_t kPicture = zqTypeImage | zqTypeFormXObj;
 
 std::vector<zqCSO*> PicturesOf(zqCSO& page) {
@@ -247,6 +301,7 @@ bool zqRemoveStruct::ReadBehind(const std::vector<zqCSO*>& picture, const std::v
     run->m_recognised = !run->m_visible;
     MakeVisible(*run);
   }
+  WidenWords(page);
   if (picture.empty()) return true;
   // All else comes behind it, or the text would count as covered.
   zqArtifact* const background = zqPlace(zqNewArtifact(zqArtBackground), page, &zqCSO::Prepend);
