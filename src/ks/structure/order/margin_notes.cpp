@@ -7,6 +7,8 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <set>
+#include <string>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -154,6 +156,10 @@ class Margin {
     if (2 * filled >= m_strip.Height() || 2 * m_strip.Width() >= segm::Length(m_width) ||
         4 * segm::Length(m_width) <= 3 * column.Width())
       return false;
+    // "Yes" and "No" at the end of each row answer a question there, and are read after that.
+    std::set<std::wstring> said;
+    for (const Texts& group : m_notes) said.emplace(View(Trimmed(WideTextOf(*group.front().paragraph))));
+    if (2 * said.size() <= m_notes.size()) return false;
     const auto hasWords = [](const Text& note) { return HasLongWord(View(WideTextOf(*note.paragraph))); };
     int32_t apart = 0, level = 0, end = std::numeric_limits<int32_t>::min() / 2;
     for (const Texts& group : m_notes) {
