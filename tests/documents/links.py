@@ -278,6 +278,9 @@ def main():
                 ("the text below", [lines(700, 10, *first) + chapter], r"H1\[1Locksofthetown\]P\[\w+bridge\.\]P\[Ithastheseparts:\]P\[")):
             page = made(*contents[:-1], contents[-1] + lines(500, 10, index, x=100), *body)
             expect(f"contents hold nothing but entries: {what}", len(re.findall(between, page.tags)), 1)
+        cut = lines(740, 10, "What the council has to say of all the bridges in the old town, as far", "as anybody has asked for it?", "." * 90 + "7")
+        page = made(lines(700, 10, *first), cut + lines(680, 10, *later[1:]) + lines(500, 10, index, x=100), *body)
+        expect("an entry whose number has a line of its own", re.findall(r"(Whatthecouncil|8Bridges|Lbl\[8\])", page.tags)[:1], ["Whatthecouncil"])
         page = made(lines(700, 10, *first) + lines(600, 16, "1 Locks of the town") + lines(570, 10, *TEXT[:2], "bridge.", "1. Mind the gate",
                                                                                            "2. Ring the bell"), *body)
         expect("numbered text below the contents", re.findall(r"(\w+)\[(?=1Locksofthetown|Lbl.1\..LBody.Mind|1\.Mind)", page.tags), ["H1", "LI"])

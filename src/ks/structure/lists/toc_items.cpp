@@ -186,6 +186,15 @@ bool InsideTOCContainer(const zqCSO& object) {
 /// An entry moves with the link around it.
 zqCSO& WithLink(zqCSO& entry) { return zqIsTagged(*entry.Parent(), "Link") ? *entry.Parent() : entry; }
 
+/// Whether a short paragraph amid the entries is part of one, whose number stands on a line of its own.
+/// Behind them it would be heard after all.
+bool IsRestOfEntry(const zqDocSurvey& doc, const zqPGData& record, uint32_t slot, const zqListedItem& last) {
+  constexpr int32_t kMostLines = 3;
+  return slot < last.slot && record.m_type == zqTextBody && record.m_lineCount <= kMostLines &&
+         doc.index.IsItOnTocIndexPage(record.m_page) && doc.index.IsInContents(slot) &&
+         !doc.index.NamesNextList(slot) && !doc.headings.contains(slot);
+}
+
 /// Puts a run of entries into a container, with the inner ones between and after them. Other paragraphs stay.
 bool MakeTOC(const zqDocSurvey& doc, const zqListedItem& first, const zqListedItem& last,
              uint16_t linkConfidence) {
@@ -213,7 +222,7 @@ bool MakeTOC(const zqDocSurvey& doc, const zqListedItem& first, const zqListedIt
       if (top != toc && !toc->Append(top)) return false;
     } else if (reached) {
       break;
-    } else if (record.m_type == zqTextTocItem) {
+    } else if (record.m_type == zqTextTocItem || IsRestOfEntry(doc, record, slot, last)) {
       if (!toc->Append(&WithLink(*paragraph))) return false;
       doc.source.SetConfidence(*toc, kSeveralEntries);
       reached = slot == last.slot;
