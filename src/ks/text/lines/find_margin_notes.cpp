@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <string>
+#include <string_view>
 #include <vector>
 
-#include "foundation/letter_case.h"
-#include "foundation/list_labels.h"
 #include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
@@ -17,6 +15,7 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/lines/margin_words.h"
 #include "ks/text/listings/program_text.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -32,17 +31,9 @@ constexpr int32_t kSameMargin = 10;  // units
 /// What a text is known by in the references: "[Gar95]".
 bool IsReference(std::wstring_view text) { return text.starts_with(L'[') && text.ends_with(L']'); }
 
-/// A word at least that is read from the left, and neither the label of an item, such as "IV" or "Q5", nor
-/// one that leads to what stands beside it, as the name of who speaks does.
+/// Beside a whole column of text stand the marks of its references, too.
 bool MayBeNote(zqTextLine& line) {
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  const auto areLetters = [](wchar_t a, wchar_t b) { return IsLetter(a) && IsLetter(b); };
-  const std::string label = std::string(View(Trimmed(NarrowTextOf(line)))) + '.';
-  return line.EffectiveWritingMode() == zqWriteLrTb &&
-         std::ranges::none_of(zqRunsOf(line),
-                              [](zqTextRun* run) { return run->HasGlyphType(zqGlyphRightToLeft); }) &&
-         std::ranges::adjacent_find(View(text), areLetters) != View(text).end() &&
-         !View(text).ends_with(L':') && !IsReference(View(text)) && CountOfLabel(label).empty();
+  return HasWordsOfNote(line) && !IsReference(View(Trimmed(WideTextOf(line))));
 }
 
 /// The mark of an item, or of a note at the foot of the page.

@@ -19,19 +19,6 @@ namespace {
 
 using Lines = std::vector<zqTextLine*>;
 
-/// A word at least that is read from the left, and neither the label of an item, such as "IV" or "Q5", nor
-/// one that leads to what stands beside it, as the name of who speaks does.
-bool MayBeNote(zqTextLine& line) {
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  const auto areLetters = [](wchar_t a, wchar_t b) { return IsLetter(a) && IsLetter(b); };
-  const std::string label = std::string(View(Trimmed(NarrowTextOf(line)))) + '.';
-  return line.EffectiveWritingMode() == zqWriteLrTb &&
-         std::ranges::none_of(zqRunsOf(line),
-                              [](zqTextRun* run) { return run->HasGlyphType(zqGlyphRightToLeft); }) &&
-         std::ranges::adjacent_find(View(text), areLetters) != View(text).end() &&
-         !View(text).ends_with(L':') && CountOfLabel(label).empty();
-}
-
 /// The text in whose row a line stands, right behind it; null when there is none. A tall sign may reach down
 /// to the next row.
 zqTextLine* TextBeside(zqTextLine& line, const Lines& lines) {
@@ -68,6 +55,17 @@ bool StandsAmidSentence(const zqTextLine& line, zqTextLine& text, const Lines& l
 
 }  // namespace
 
+bool HasWordsOfNote(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  const auto areLetters = [](wchar_t a, wchar_t b) { return IsLetter(a) && IsLetter(b); };
+  const std::string label = std::string(View(Trimmed(NarrowTextOf(line)))) + '.';
+  return line.EffectiveWritingMode() == zqWriteLrTb &&
+         std::ranges::none_of(zqRunsOf(line),
+                              [](zqTextRun* run) { return run->HasGlyphType(zqGlyphRightToLeft); }) &&
+         std::ranges::adjacent_find(View(text), areLetters) != View(text).end() &&
+         !View(text).ends_with(L':') && CountOfLabel(label).empty();
+}
+
 std::vector<zqTextLine*> MarginWordsAmidSentences(const Lines& lines) {
   constexpr size_t kMostLines = 500;  // more are the labels of a drawing
   if (lines.size() > kMostLines) return {};
@@ -76,7 +74,7 @@ std::vector<zqTextLine*> MarginWordsAmidSentences(const Lines& lines) {
   };
   std::vector<Note> notes;
   for (zqTextLine* line : lines) {
-    zqTextLine* const text = MayBeNote(*line) ? TextBeside(*line, lines) : nullptr;
+    zqTextLine* const text = HasWordsOfNote(*line) ? TextBeside(*line, lines) : nullptr;
     if (text != nullptr) notes.push_back({line, text});
   }
   const auto first = std::ranges::find_if(notes, [&](const Note& note) {
