@@ -67,7 +67,6 @@ int32_t FirstEdge(std::vector<int32_t> places) {
 struct TextLine {
   zqTextLine* line;
   bool isProgram = false;
-  bool goesOn = false;  ///< in the next one
   bool isNext = false;  ///< its sentence began above
 };
 
@@ -112,7 +111,7 @@ class Page {
         if (m_all[k].isProgram || !segm::Overlap(line.m_visRect.XProj(), next.m_visRect.XProj()) ||
             next.m_visRect.top < segm::Middle(line.m_visRect.YProj()) || !SentenceGoesOn(line, next))
           continue;
-        m_all[i].goesOn = m_all[k].isNext = true;
+        m_all[k].isNext = true;
         lefts.push_back(next.m_visRect.left);
         rights.push_back(line.m_visRect.right);
         break;
