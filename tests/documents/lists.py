@@ -197,6 +197,18 @@ def conditions():
     return pdf(["".join(f"BT /{font} Tf {x} {y} Td ({text.replace(')', chr(92) + ')')}) Tj ET\n" for x, y, font, text in lines)])
 
 
+TALK = ["Come in, - he said.", "Does the boat lie at the pier?", "It does, and the hall is open.", "Then we begin."]
+
+
+def said(dash, texts):
+    """In a novel, what people say begins as its other paragraphs do."""
+    lines, y = [], 700
+    for text in texts:
+        lines += [(90, y, 8, SENTENCE[:88]), (72, y - 12, 8, f"{SENTENCE}."), (90, y - 24, 8, f"{dash} {text}")]
+        y -= 36
+    return document(lines)
+
+
 def named_chapters():
     """The first of them is called as the item is."""
     entries = ["1. Boats", "2. The hall and its keys", "3. Fees of the members", "4. Summer feasts", "5. The committee"]
@@ -364,6 +376,12 @@ CASES = {
               "LI[Lbl[\u2212]LBody[Questions]]]"),
     "conditions": (conditions(), "LI[Lbl[2)]LBody[Span[Pay]12xguests+7xboats]]]]]LI[Lbl[b)]LBody[Theguestsofthefeast:L[LI[Lbl[i)]"
                    "LBody[thosewhoaremembersoftheclubandhavepaidforthisyear;P[or]]]LI[Lbl[ii)]"),
+    "talk": (said("-", TALK), "P[-Comein,-hesaid.]"),
+    "talk without a teller": (said("—", TALK[1:]), "P[—Itdoes,andthehallisopen.]"),
+    "a question among points": (document([(90, 700 - 20 * i, 8, f"- {text}") for i, text in enumerate(["the boats", "Who pays?", "the pier"])]),
+                                f"L[{items(['theboats', 'Whopays?', 'thepier'], '---')}]"),
+    "questions to all": (document([(90, 700 - 20 * i, 8, f"- {text}?") for i, text in enumerate(CLUBS[0])]),
+                         f"L[{items([f'{text}?' for text in CLUBS[0]], '---')}]"),
     "named chapters": (named_chapters(), f"L[{items(['Boatsoftheclub', 'Useofthehall', 'Whatmemberspay'], ['1.', '2.', '3.'])}]"),
     "references": (references(), f"L[{items([''.join(text).replace(' ', '') for text in REFERENCES], ['[1]', '[2]', '[3]', '[4]'])}]"),
     "second column": (second_column(), "LI[Lbl[[9]]LBody[Piersandtheharbourofthetown:abookforallwholivethereandforthosewhocomebyboat.]]"),

@@ -12,6 +12,7 @@
 #include "ks/structure/lists/item_groups.h"
 #include "ks/structure/lists/item_runs.h"
 #include "ks/structure/lists/item_series.h"
+#include "ks/structure/lists/spoken_lines.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
@@ -57,6 +58,7 @@ bool HasBullet(const zqDocSurvey& doc, uint32_t slot) {
 zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
+  const std::set<uint32_t> spoken = FindSpokenLines(doc);
   zqListedItems items;
   for (uint32_t slot = 1; slot < doc.index.NumSlots() && doc.GoOn(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
@@ -70,7 +72,7 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
     const zqItemSeries::Role role = series.RoleOf(slot);
     // An item that others count on from is no foot, however far it stands below its heading, and no title,
     // though it may name one.
-    if (doc.index.IsInContents(slot) ||
+    if (doc.index.IsInContents(slot) || spoken.contains(slot) ||
         (role != zqItemSeries::kItems &&
          ((!HasBullet(doc, slot) && IsFooterHeader(doc.index, slot)) || contents.InTOCPageList(*record))) ||
         (paragraph != nullptr && IsFootnote(*paragraph)) || role == zqItemSeries::kSections) {
