@@ -1,7 +1,9 @@
 #include "ks/text/lines/line_obstacles.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_map>
+#include <utility>
 
 #include "ks/common/directions.h"
 #include "ks/text/lines/close_columns.h"
@@ -45,10 +47,12 @@ void zqLineObstacles::LeaveOutSquares(zqCSO& page, Obstacles& verticalRules) {
   // A rule of a form may run through a word or two. On squared paper most do.
   const auto runsThrough = [](const auto& rule) { return rule.second < 0; };
   if (2 * std::ranges::count_if(parted, runsThrough) <= std::ssize(parted)) return;
-  const auto isSquare = [&](const zqRect* rule) {
-    const auto found = parted.find(rule);
-    return found != parted.end() && runsThrough(*found);
-  };
+  // All are of one length, also the one that happens to run between the bullets and their text.
+  std::set<std::pair<int32_t, int32_t>> lengths;
+  for (const auto& rule : parted) {
+    if (runsThrough(rule)) lengths.emplace(rule.first->top, rule.first->bottom);
+  }
+  const auto isSquare = [&](const zqRect* rule) { return lengths.contains({rule->top, rule->bottom}); };
   std::erase_if(verticalRules.byLeft, isSquare);
   std::erase_if(verticalRules.byTop, isSquare);
 }
