@@ -645,6 +645,31 @@ void HeadSubheadings(const zqTable& table, const Cells& cells) {
       SetHeader(*cell, true);
 }
 
+/// On a printed sheet a title or a block of other cells may stand above the names of the columns: these are
+/// the first row with a text in each column. So are names that several columns have in common right above
+/// them.
+void HeadNamesBelowTitles(const zqTable& table, const Cells& cells) {
+  constexpr size_t kFewest = 3;  // columns
+  std::map<int32_t, Cells> rows;
+  for (zqTableCell* cell : cells)
+    if (cell->FirstKid()) rows[cell->m_rowIndex].push_back(cell);
+  const auto isWide = [](const zqTableCell* cell) { return cell->m_colSpan > 1; };
+  const auto isShared = [](zqTableCell* cell) {
+    return cell->m_colSpan > 1 && !IsAmount(View(Trimmed(WideTextOf(*cell))));
+  };
+  const auto isOfTable = [&](const auto& row) { return std::ranges::none_of(row.second, isWide); };
+  const auto names = std::ranges::find_if(rows, isOfTable);
+  if (names == rows.begin() || names == rows.end() || table.NumCols() < kFewest ||
+      names->second.size() != table.NumCols() || std::ranges::all_of(names->second, &zqTableCell::m_header) ||
+      !NamesColumns(table, cells, names->first))
+    return;
+  int32_t first = names->first;
+  for (auto row = names; row != rows.begin() && std::ranges::all_of((--row)->second, isShared);)
+    first = row->first;
+  for (zqTableCell* cell : cells)
+    if (cell->m_rowIndex >= first && cell->m_rowIndex <= names->first) SetHeader(*cell, true);
+}
+
 /// The first column of a list that goes on beside itself without heads: its first row has values, where those
 /// of the columns before it have names, and then come the same kinds of values in the same order.
 std::optional<int32_t> ListWithoutHeads(const Cells& cells) {
@@ -778,6 +803,7 @@ void Classify(zqTable& table) {
   CheckFirstRow(cells);
   UnheadNameless(table, cells);
   HeadSubheadings(table, cells);
+  HeadNamesBelowTitles(table, cells);
   UnheadSections(table, cells);
   table.CalculateBorderInfo();
 }
