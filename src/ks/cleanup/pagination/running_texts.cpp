@@ -76,6 +76,8 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   for (Page& page : m_pages) Arrange(page);
   m_start = m_height;
   for (const Page& page : m_pages) {
+    // The pages of a sheet may have nothing but their foot beside the table.
+    if (!page.texts.empty()) m_start = std::min(m_start, page.tableStart);
     for (const Text& text : page.texts) {
       if (!text.isTurned) m_start = std::min(m_start, text.place.start);
     }
@@ -294,7 +296,7 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
     pagesCountOn |= pair.countsOn && !isWithin;
   }
   // Where the pages say nothing else, it is their text. Above tables it is so if it is a number, as a sum is,
-  // and below them it may be a note on them.
+  // and below them it may be a note on them, unless it counts on.
   const bool haveTables = !first.tables.empty() && !second.tables.empty();
   const bool isAll = shared > 0 && shared >= std::max(first.letters, second.letters) &&
                      first.lettersWithin + second.lettersWithin == 0;
@@ -308,7 +310,7 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
     if (isBuiltUp && IsLarge(*pair.text) && !pair.text->isTurned) continue;
     const bool isAbove =
         pair.text->place.start < first.tableStart && pair.other->place.start < second.tableStart;
-    if (isAll && (pair.text->letters == 0 || !isAbove)) continue;
+    if (isAll && (pair.text->letters == 0 || !(isAbove || pair.countsOn))) continue;
     note(pair);
   }
 }
