@@ -140,6 +140,14 @@ def in_columns(left, right, top=72):
     return "".join(text(x, top + 13 * i, f"{SENTENCE[:44]}") for x, lines in [(72, left), (320, right)] for i in range(lines))
 
 
+def sheet_part(number, top, rows):
+    """A page of a printed sheet, whose first column has one cell that goes on from page to page."""
+    ys = [top + 24 * i for i in range(rows + 1)]
+    return (rules(XS[:1], [], (0, 0), (top, ys[-1])) + rules(XS[1:], ys) + text(72, 752, f"Harbour plan {number} plan.xls") +
+            "".join(text(x + 6, y + 14, word) for row, y in enumerate(ys[:-1])
+                    for x, word in zip(XS[1:], [f"Mend pier {number}{row}", "Carpenters", f"{row + number}0%"])))
+
+
 FOOT = text(72, 716, "/" * 160) + text(72, 728, "/" * 20) + text(72, 752, "Rules of the harbour")
 TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n"
 LOGO = "0 0.2 0.5 rg 290 30 m 300 60 310 60 320 30 c 310 45 300 45 290 30 c f 0 g\n"
@@ -170,6 +178,13 @@ MADE = {
     "a_row_cut_by_the_page": (
         [prose(72, 6) + rows_of_words(650, "Key|Name|What it does", "H|Horn|It calls all ships"), rows_of_words(72, "||back into the harbour.", "L|Light|It shows the way.") + prose(240, 3)],
         [["HHH", "HDD", "HDD"]], "Itcallsallshipsbackintotheharbour.LLight"),
+    # The names of the columns stand below a title and what the sheet tells of itself.
+    "a_sheet_on_several_pages": (
+        [rules([XS[0], XS[-1]], [60, 80, 100, 120], down=(60, 120)) + rules([XS[1], XS[3]], [], (0, 0), (80, 120)) + rules([XS[2]], [], (0, 0), (100, 120)) +
+         text(240, 74, "Aims of the harbour") + text(78, 94, "Last change") + text(196, 94, "9 June 2021") + text(432, 94, "38.87%") +
+         "".join(text(x + 6, 114, word) for x, word in zip(XS, ["Aim", "Step", "Crew", "Share"])) + sheet_part(1, 120, 24) + text(78, 300, "Safe piers"),
+         sheet_part(2, 60, 26), sheet_part(3, 60, 25), sheet_part(4, 60, 12)],
+        [["H4", "HD2D", "HHHH", "HDDD"] + ["DDD"] * 23 + ["DDDD"] + ["DDD"] * 25 + ["DDDD"] + ["DDD"] * 24 + ["DDDD"] + ["DDD"] * 11], "Carpenters240%Mendpier20"),
     "a_row_without_name": (
         [prose(72, 6) + rows_of_words(650, "Key|Name|What it does", "H|Horn|It calls all ships."), rows_of_words(72, "||Not at night.", "L|Light|It shows the way.") + prose(240, 3)],
         [["HHH", "HDD", "HDD"]], "Itcallsallships.Notatnight.LLight"),

@@ -9,6 +9,7 @@
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/grid/table_baker.h"
 #include "ks/tables/ruled/beyond_grid.h"
+#include "ks/tables/ruled/cut_cells.h"
 #include "ks/tables/ruled/page_frame.h"
 #include "ks/tables/ruled/rating.h"
 #include "ks/tables/ruled/raw_table.h"
@@ -92,10 +93,13 @@ bool PageSearch::MoveBeamsToBakery(zqTableBaker& baker) const {
   if (std::ranges::all_of(candidates, isolated) &&
       !(m_unfinished && m_unfinished->OpenTableExtendsPrevTable(candidates, m_pageRect, closing)))
     return false;
+  if (m_start.tagging)
+    for (const zqBeam& rule : RulesOfCutCells(candidates, baker.depot.intersTol)) closing.push_back(rule);
 
   for (zqBeam* beam : candidates) {
-    const auto reaches = [&](const zqBeam& rule) {
-      return !beam->horizontal && beam->rect.YProj().DistFrom(rule.rect.YProj()) <= baker.depot.intersTol;
+    const auto reaches = [&, near = baker.depot.intersTol](const zqBeam& rule) {
+      return !beam->horizontal && beam->rect.YProj().DistFrom(rule.rect.YProj()) <= near &&
+             beam->rect.XProj().DistFrom(rule.rect.XProj()) <= near;
     };
     if (beam->active && (!isolated(beam) || std::ranges::any_of(closing, reaches)))
       baker.AddBeam(*beam, true);

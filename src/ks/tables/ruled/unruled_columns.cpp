@@ -5,6 +5,7 @@
 
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "model/text_line.h"
