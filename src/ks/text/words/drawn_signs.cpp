@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <iterator>
 #include <vector>
 
@@ -40,6 +41,7 @@ struct Sign {
   zqRect place;
   std::vector<zqCSO*> parts;
   zqTextRun* label = nullptr;  ///< the nearest text before it in its row
+  bool isAnswers = false;      ///< it is a box to be ticked, and the label tells what for
 };
 
 constexpr int32_t kLargest = zqUnitsPerInch / 4;
@@ -240,6 +242,17 @@ std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
     else if (StandsInRow(text, page.m_visRect, sign))
       others.push_back(&sign);
   }
+  // Behind answers of several lengths, boxes stand in a column, and only those of the longest right beside.
+  const auto isBelowOthers = [&](const Sign* sign) {
+    return IsTickBox(sign->character) && std::ranges::any_of(boxes, [&](const Sign* box) {
+             return 4 * std::abs(box->place.Center().x - sign->place.Center().x) <= EmOf(*sign->label);
+           });
+  };
+  const auto below = std::ranges::stable_partition(others, std::not_fn(isBelowOthers));
+  boxes.insert(boxes.end(), below.begin(), below.end());
+  others.erase(below.begin(), below.end());
+  // Several behind one text are the columns of a table.
+  for (Sign* box : boxes) box->isAnswers = std::ranges::count(signs, box->label, &Sign::label) == 1;
   const std::vector<Sign*> columns = InColumns(std::move(others));
   boxes.insert(boxes.end(), columns.begin(), columns.end());
   return boxes;
@@ -334,6 +347,8 @@ std::vector<Sign> PicturesInLines(zqCSO& page) {
 zqRect PlaceOfLetter(const Sign& sign) {
   zqRect place = sign.place;
   const zqRect& label = sign.label->m_visRect;
+  if (sign.isAnswers && label.right < place.left)
+    place.left = std::min(place.left, label.right + EmOf(*sign.label) / 4);
   if (IsTickBox(sign.character) && label.left > place.right &&
       label.left - place.right < 2 * EmOf(*sign.label))
     place.right = std::max(place.right, label.left - EmOf(*sign.label) / 4);
