@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <memory>
 
+#include "foundation/onedset.h"
+#include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
@@ -18,8 +20,24 @@
 
 namespace {
 
-/// Only in a cell does text that stands side by side stay as it was written.
-bool HoldsColumns(zqTableCell* cell) { return StandInColumns(ObjectsUnder(*cell, zqTypeTextLine)); }
+/// Only in a cell does text that stands side by side stay as it was written. The rows of a form are written
+/// one after the other.
+bool HoldsColumns(zqTableCell* cell) {
+  constexpr int32_t kLeastGutter = zqUnitsPerInch / 6;  // a sign before a line is no column
+  if (!StandInColumns(ObjectsUnder(*cell, zqTypeTextLine))) return false;
+  const std::vector<zqTextLine*> lines = zqLinesOf(*cell);
+  OneDSet columns;
+  for (const zqTextLine* line : lines) columns += line->m_visRect.XProj();
+  columns.CloseSmallGaps(kLeastGutter);
+  std::vector<std::vector<zqTextLine*>> texts;
+  for (const zqSegm& column : columns) {
+    texts.emplace_back();
+    std::ranges::copy_if(lines, std::back_inserter(texts.back()), [&](const zqTextLine* line) {
+      return segm::Overlap(column, line->m_visRect.XProj());
+    });
+  }
+  return AreWrittenInTurn(texts);
+}
 
 /// Whether a cell holds running text below a title in bold letters.
 bool IsArticle(zqTableCell* cell) {
