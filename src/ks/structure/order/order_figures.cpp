@@ -205,11 +205,12 @@ class RegionRun {
         return sideBySide && edges.Start(rect) > edges.Start(place) ? other->NextSiblingOfType(zqAnyBlock)
                                                                     : other;
       }
-      if (edges.After(rect) <= edges.Before(place)) return other;
-
       zqCSO* first = other->FirstKid();
-      if (first == nullptr) return nullptr;
+      if (first == nullptr) return edges.After(rect) <= edges.Before(place) ? other : nullptr;
       const zqRect& line = first->m_visRect;
+      const bool isBeside = edges.End(rect) <= edges.Start(line) || edges.End(line) <= edges.Start(rect);
+      // The letters of a line right below may reach up into a table's last row or a picture's edge.
+      if (edges.After(rect) <= (isBeside ? edges.Before(place) : edges.Middle(line))) return other;
       if (int64_t{edges.After(line)} + kBesideTolerance < edges.Before(rect) ||
           int64_t{edges.Start(line)} + kBesideTolerance < edges.End(rect))
         continue;
