@@ -50,13 +50,15 @@ std::wstring_view Take(std::wstring_view& text, Test test) {
   return taken;
 }
 
-/// "3", "2.1", "A-4", "S2", "3a", "IV" or "B".
+/// "3", "2.1", "A-4", "III-4", "S2", "3a", "IV" or "B".
 bool IsNumber(std::wstring_view number) {
   constexpr std::ptrdiff_t kMostLetters = 2;
-  const auto letters = std::ranges::count_if(number, IsLatinLetter);
+  const auto isRoman = [](wchar_t c) { return IsIn(L"IVXLC", c); };
+  const auto letters =
+      std::ranges::count_if(number, [isRoman](wchar_t c) { return IsLatinLetter(c) && !isRoman(c); });
   if (std::ranges::any_of(number, IsDigit)) return letters <= kMostLetters;
   return (number.size() == 1 && number[0] >= L'A' && number[0] <= L'Z') ||
-         (!number.empty() && std::ranges::all_of(number, [](wchar_t c) { return IsIn(L"IVXLC", c); }));
+         (!number.empty() && std::ranges::all_of(number, isRoman));
 }
 
 /// Whether a title begins behind the number, or nothing more. A sentence goes on in small letters. "(continued)"

@@ -10,6 +10,7 @@ TEST(CaptionLabels, ALabelHasAWordAndANumberAndThenATitle) {
   } cases[] = {{L"Table 1. Members by town", kTable},
                {L"TABLE IV", kTable},
                {L"Table A-2: Fees", kTable},
+               {L"Table III-4 Fees", kTable},
                {L"Tableau 3 \u2013 Les membres", kTable},
                {L"Fig.2 The harbour", kFigure},
                {L"Abb. 3a: Der Hafen", kFigure},
