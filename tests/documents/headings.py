@@ -244,6 +244,15 @@ def letter():
     return f"BT 14 TL 72 700 Td /B 11 Tf {bold * 5} (Anna Lee, Harbour Master) ' /F 11 Tf (Pier Road 5 is open on all days of the week but Sunday, and closed at noon.) ' ET"
 
 
+def letterhead():
+    """Its lines are larger than the title below it. Above a title stands a notice of two sentences, in large letters, too."""
+    head = " ".join(f"/B {size} Tf ({line}) '" for size, line in ((28, "HARBOUR BOATS LTD"), (22, "3 Pier Road"), (18, "Old Town 3051 Harbour"),
+                                                                  (11, "TEL: 00357 25 384427")))
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -10 Td"
+    notice = "/B 13 Tf (Please bring all boats that are named in this form. We cannot mend) ' (them before they are here.) ' 0 -10 Td"
+    return f"BT 26 TL 72 760 Td {head} /B 16 Tf 0 -10 Td (Repairs) ' 14 TL 0 -10 Td {text} {notice} /B 13 Tf (Fees) ' {text} {text} ET"
+
+
 def notices():
     """Below a month and a title stand dates in bold, and below another title a text whose last words are bold."""
     dates = " ".join(f"0 -14 Td (June {day}: {who} tells of the boats)'" for day, who in ((4, "Anna"), (11, "Ben"), (18, "Carla"), (25, "Dora")))
@@ -455,6 +464,8 @@ def main():
         visited = [text.split()[0] for _, tag, text in elements(host, place / "visits.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "letter.pdf").write_text(pdf([letter(), *chapters(2)]))
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "letterhead.pdf").write_text(pdf([letterhead(), *chapters(2)]))
+        headed_letter = [text.strip() for _, tag, text in elements(host, place / "letterhead.pdf", place) if re.fullmatch(r"H\d", tag)]
         researched = []
         for pages in (thesis(), thesis()[1:]):
             (place / "thesis.pdf").write_text(pdf(pages))
@@ -609,6 +620,8 @@ def main():
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
+        "below the lines of a letterhead, and without a notice of two sentences": (
+            headed_letter, ["HARBOUR BOATS LTD", "Repairs", "Fees", "1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "titles with a sign or a year on a line of its own, and one with a subtitle": (
             wrapped[:-2], ["General Rules & Dues", "Pier Built 2005", "Standard 7-2011", "Boats", "A Guide for Guests"]),

@@ -405,6 +405,15 @@ bool IsWholeSentence(std::wstring_view text) {
          IsOneOf(text[last], kStops) && !IsOneOf(text[last], kLeadingOn) && CountWords(text) >= kFewestWords;
 }
 
+bool HoldsTwoSentences(std::wstring_view text) {
+  constexpr std::wstring_view kEnd = L". ";
+  for (size_t end = text.find(kEnd, 1); end < text.size() - kEnd.size(); end = text.find(kEnd, end + 1)) {
+    if (IsSmallLetter(text[end - 1]) && CaseOf(text[end + kEnd.size()]) == zqLetterCase::kCapital)
+      return true;
+  }
+  return false;
+}
+
 bool EndsSentence(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return text.length() > 0 &&

@@ -59,6 +59,8 @@ bool EndsWithStop(std::wstring_view text);
 bool IsFull(zqTextLine& line);
 /// Whether a text is a sentence of some words with its full stop, such as a note.
 bool IsWholeSentence(std::wstring_view text);
+/// Whether a sentence ends in a text and another one follows.
+bool HoldsTwoSentences(std::wstring_view text);
 /// Whether the last word of a line ends a sentence, or leads to what follows as a colon does. None ends
 /// within brackets.
 bool EndsSentence(const zqTextLine& line);

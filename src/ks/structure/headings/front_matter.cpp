@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "ks/common/contacts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
@@ -31,11 +32,13 @@ bool StandsAboveText(const zqDocSurvey& doc, const zqDocStructure& heading) {
   return true;
 }
 
-/// "© 2008 Harbour Trust", or "Harbour Trust, Pier Road 4, www.harbour.example".
-bool NamesOwner(const zqPGData& record) {
-  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
-  return IsCopyrightNotice(View(text)) ||
-         BeginsWithAddress(View(text).substr(View(text).find_last_of(L" \u00A0") + 1));
+/// "© 2008 Harbour Trust", or "Harbour Trust, Pier Road 4, www.harbour.example", set to be seen before the
+/// text.
+bool NamesOwner(const zqDocSurvey& doc, uint32_t slot) {
+  const zqPGData &line = *doc.index.CurrPGData(slot), *const below = doc.index.NextPGData(slot);
+  const zqTmpStr<wchar_t> text = line.m_unicode.Get();
+  return IsCopyrightNotice(View(text)) || (TellsContact(View(text)) && CountWords(line.m_text) > 1 &&
+                                           below != nullptr && StandsOutFrom(line, *below));
 }
 
 /// The headings at the top of the first page, up to the first that has text or a table below it.
@@ -44,7 +47,8 @@ struct FrontMatter {
     auto* heading = FirstEntry<zqDocStructure>(candidates.list);
     if (heading == nullptr || !StandsAboveText(doc, *heading)) return;
     const uint32_t last = FirstPage(doc).last;
-    for (uint32_t slot = heading->m_slot; heading != nullptr && heading->m_slot == slot;) {
+    uint32_t slot = heading->m_slot;
+    while (heading != nullptr && heading->m_slot == slot) {
       headings.push_back(heading);
       const zqParagraph* const own = doc.index.ParagraphOf(slot);
       headsText = own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqTypeTable);
@@ -52,7 +56,7 @@ struct FrontMatter {
       if (headsText || slot == 0 || slot > last) return;
       heading = NextEntry(heading);
     }
-    headsText = !NamesOwner(*headings.back()->m_pgData);
+    headsText = !NamesOwner(doc, headings.back()->m_slot) && !NamesOwner(doc, slot);
   }
 
   std::vector<zqDocStructure*> headings;

@@ -11,6 +11,7 @@
 #include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
 #include "host/content.h"
+#include "ks/common/contacts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -46,6 +47,11 @@ bool IsCommand(const zqPGData& record) {
   constexpr std::wstring_view kSigns = L"$>\\{}=|~";
   return (record.m_font.flags & kHostFontFixedPitch) != 0 &&
          std::ranges::any_of(View(record.m_unicode.Get()), [](wchar_t c) { return IsOneOf(c, kSigns); });
+}
+
+/// Several sentences, however large.
+bool IsRunningText(const zqPGData& record) {
+  return HoldsTwoSentences(View(record.m_unicode.Get())) && IsSentence(record.m_text);
 }
 
 /// A row of contents, or a line to fill in.
@@ -129,6 +135,24 @@ class Judge {
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
            (AtMost(1.0f) ? above || below : above && below);
+  }
+  /// "Tel. 0800 123 4567" or "(c) 2008 Harbour Trust", or a line of an address, between the name of who lives
+  /// there and such a number. What counts may name a page of the web.
+  bool IsContact() const {
+    constexpr int32_t kMostLines = 4;
+    if (m_doc.series.CountSection(m_record) || m_doc.series.CountTitle(m_record)) return false;
+    const zqTmpStr<wchar_t> own = m_record.m_unicode.Get();
+    if (TellsContact(View(own)) || IsCopyrightNotice(View(own))) return true;
+    const zqPGData* line = m_before != nullptr && m_before->m_page == m_record.m_page ? &m_record : nullptr;
+    uint32_t slot = m_slot;
+    for (int32_t i = 0; i < kMostLines && line != nullptr && line->m_page == m_record.m_page; ++i) {
+      const zqTmpStr<wchar_t> text = line->m_unicode.Get();
+      if (HasTelephoneNumber(View(text))) return true;
+      if (!HasPlaceNumber(View(text))) return false;
+      slot = m_doc.index.NextSlot(slot);
+      line = m_doc.index.CurrPGData(slot);
+    }
+    return false;
   }
   /// "GENERAL" below "PART II", whatever its type.
   bool NamesHeading() const {
@@ -402,8 +426,7 @@ bool Judge::IsNoTitle() const {
   const zqTmpStr<char>& text = m_record.m_text;
   return GetFirstWord(text).empty() || HasLeader(text) || IsFormRow() || IsAllDigDotSpace(View(text)) ||
          IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsRemark() ||
-         IsNamedValue() || IsCommand(m_record) ||
-         (CountWords(text) == 1 && BeginsWithAddress(View(Trimmed(m_record.m_unicode.Get()))));
+         IsNamedValue() || IsCommand(m_record) || IsContact() || IsRunningText(m_record);
 }
 
 bool Judge::IsHeading() const {

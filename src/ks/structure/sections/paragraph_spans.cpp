@@ -104,16 +104,6 @@ bool IsSetAlike(const zqPGData& a, const zqPGData& b) {
          (a.m_lang == b.m_lang || a.m_lang.length() == 0 || b.m_lang.length() == 0);
 }
 
-/// Whether a sentence ends in a text and another one follows.
-bool HoldsTwoSentences(std::wstring_view text) {
-  constexpr std::wstring_view kEnd = L". ";
-  for (size_t end = text.find(kEnd, 1); end < text.size() - kEnd.size(); end = text.find(kEnd, end + 1)) {
-    if (IsSmallLetter(text[end - 1]) && CaseOf(text[end + kEnd.size()]) == zqLetterCase::kCapital)
-      return true;
-  }
-  return false;
-}
-
 /// Formulas and programs begin small, also behind a sign. So does the rest of a sentence that was cut, but
 /// others follow it.
 bool BeginsLikeSentence(const zqPGData& record) {

@@ -1,0 +1,98 @@
+#include "ks/common/contacts.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+
+namespace {
+
+constexpr std::wstring_view kBlanks = L" \t\u00A0\u3000";
+
+/// The digits between the signs that part them, and those signs.
+struct Number {
+  size_t CountDigits() const {
+    size_t digits = 0;
+    for (const size_t group : groups) digits += group;
+    return digits;
+  }
+  /// As "519.745.4474" in America.
+  bool EndsInThreeParts() const {
+    const size_t count = groups.size();
+    return count >= 3 && groups[count - 3] == 3 && groups[count - 2] == 3 && groups[count - 1] == 4;
+  }
+  /// Dates and amounts have stops beside other signs, and dates more than one stroke.
+  bool IsOfOnePiece() const {
+    const bool hasStop = signs.find(L'.') != signs.npos, hasOther = signs.find_first_of(L" -/") != signs.npos;
+    return !(hasStop && hasOther) && std::ranges::count(signs, L'/') <= 1;
+  }
+
+  std::vector<size_t> groups;  ///< how many digits each has
+  std::wstring signs;          ///< blanks behind others left out
+};
+
+/// From a digit or what stands before a code; text begins behind it afterwards.
+Number TakeNumber(std::wstring_view& text) {
+  constexpr std::wstring_view kSigns = L" \u00A0.-/()\u2010\u2011\u2013";
+  constexpr size_t kMostSigns = 3;
+  Number number;
+  while (!text.empty()) {
+    const auto digits = std::ranges::find_if_not(text, IsPlainDigit) - text.begin();
+    number.groups.push_back(static_cast<size_t>(digits));
+    text.remove_prefix(static_cast<size_t>(digits));
+    const size_t next = std::min(text.find_first_not_of(kSigns), text.size());
+    if (next == 0 || next > kMostSigns || next == text.size() || !IsPlainDigit(text[next])) break;
+    const std::wstring_view signs = text.substr(0, next);
+    // A code in brackets is parted from the rest whatever else does that.
+    if (signs.find_first_of(L"()") == signs.npos) {
+      const size_t sign = std::min(signs.find_first_not_of(kBlanks), signs.size());
+      number.signs += sign == signs.size() ? L' ' : IsWideDash(signs[sign]) ? L'-' : signs[sign];
+    }
+    text.remove_prefix(next);
+  }
+  return number;
+}
+
+}  // namespace
+
+bool HasTelephoneNumber(std::wstring_view text) {
+  constexpr size_t kFewestDigits = 9, kMostDigits = 15;
+  for (size_t at = 0; (at = text.find_first_of(L"0123456789")) != text.npos;) {
+    const wchar_t before = at > 0 ? text[at - 1] : L' ';
+    const bool hasCode = text[at] == L'0' || IsOneOf(before, L"+(");
+    text.remove_prefix(at);
+    const Number number = TakeNumber(text);
+    const size_t digits = number.CountDigits();
+    if (digits >= kFewestDigits && digits <= kMostDigits && number.groups.size() > 1 &&
+        (hasCode || number.EndsInThreeParts()) && number.IsOfOnePiece() && !IsOneOf(before, L".,/-"))
+      return true;
+  }
+  return false;
+}
+
+bool TellsContact(std::wstring_view text) {
+  if (HasTelephoneNumber(text)) return true;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+    const std::wstring_view word = text.substr(0, end);
+    // "V@R" is a term, and "@lee" a name in the web.
+    if (BeginsWithAddress(word) && (word.find(L'.') != word.npos || word[0] == L'@')) return true;
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return false;
+}
+
+bool HasPlaceNumber(std::wstring_view text) {
+  constexpr size_t kDigitsOfYear = 4;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+    const std::wstring_view word = text.substr(0, end);
+    const auto digits = static_cast<size_t>(std::ranges::find_if_not(word, IsPlainDigit) - word.begin());
+    const bool isYear = digits == kDigitsOfYear && (word.starts_with(L"19") || word.starts_with(L"20"));
+    if (digits > 0 && !isYear) return true;
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return false;
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include <string_view>
+
+// What tells where somebody is reached. It may be set as large as a title, but heads nothing.
+
+/// Whether a text has a telephone number, with its code: "Tel. 0800 123 4567".
+bool HasTelephoneNumber(std::wstring_view text);
+/// Such a number, or an address of mail or the web, wherever it stands.
+bool TellsContact(std::wstring_view text);
+/// "3 Pier Road" and "LYON 69003" have the number of a house or place. That of a year is none.
+bool HasPlaceNumber(std::wstring_view text);

@@ -1,0 +1,32 @@
+#include "ks/common/contacts.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(Contacts, AreKnownByNumberOrAddress) {
+  const struct {
+    std::wstring_view text;
+    bool tells;
+  } cases[] = {
+      {L"Tel: 1.902.798.5085", true},
+      {L"Fax 519.745.4474", true},
+      {L"Harbour Boats, t\u00E9l. 04 72 68 08 08", true},
+      {L"(095) 941-53-93, 940-29-78", true},
+      {L"+49 (0)40 / 123 45-67", true},
+      {L"More of this at www.harbour.example", true},
+      {L"Anna Lee, lee@harbour.example", true},
+      {L"Boats 01.08.11-31.10.11", false},
+      {L"From 01/08/2026 to 31/10/2026", false},
+      {L"Open 01/08/2026 - 31/10/2026", false},
+      {L"2.1.10 Boats of 2,246,521.35", false},
+      {L"Boats 2019 2020 2021", false},
+      {L"Invoice 0001234567", false},
+      {L"The V@R limit", false},
+      {L"", false},
+  };
+  for (const auto& [text, tells] : cases)
+    EXPECT_EQ(TellsContact(text), tells) << testing::PrintToString(text);
+}
+
+}  // namespace
