@@ -216,6 +216,12 @@ def shrunk_titles():
     return slides
 
 
+def counted_titles(names):
+    """In bold, each above a text."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -12 Td"
+    return f"BT 14 TL 72 740 Td {' '.join(f'/B 12 Tf ({name}) {chr(39)} {text}' for name in names)} ET"
+
+
 def sizes():
     """Bold names with a number, each above a table; the first table is long."""
     y, page = 740, ""
@@ -458,6 +464,11 @@ def main():
         held = [text.strip() for _, tag, text in elements(host, place / "programme.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "shrunk.pdf").write_text(pdf(shrunk_titles(), "720 480"))
         shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
+        letters = []
+        for names in (["III. The Harbour", *(f"{letter}. Part of It" for letter in "ABCDEFGHI")],
+                      ["A. Boats", "A-1. Who mends them?", "A-2. Who pays for them?", "B. Nets", "B-1. Who dries them?", "B-2. Who needs them?"]):
+            (place / "lettered.pdf").write_text(pdf([counted_titles(names)]))
+            letters.append([f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "lettered.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "sizes.pdf").write_text(pdf([*chapters(2), sizes()]))
         sized = [text.strip() for _, tag, text in elements(host, place / "sizes.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "visits.pdf").write_text(pdf(visits()))
@@ -586,6 +597,8 @@ def main():
         "titles of tables in columns, and a table of two rows": (
             cards, [word for title in ("Help", "Bugs", "Nets", "Shell", "Files", "Boats", "Harbour") for word in (title, title[:4])]),
         "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
+        "letters below a Roman number, and above their parts": (
+            letters, [["H1 III.", *(f"H2 {letter}." for letter in "ABCDEFGHI")], ["H1 A.", "H2 A-1.", "H2 A-2.", "H1 B.", "H2 B-1.", "H2 B-2."]]),
         "names that count, each above a table": (sized[2:], [f"Size {n} Feet" for n in (1, 2, 4, 14)]),
         "a long title among many": (visited, ["May"] * 12),
         "titles below each other, and one over two lines": (

@@ -38,26 +38,47 @@ zqTextType HeadingType(float points) {
   return static_cast<zqTextType>(type);
 }
 
-/// How many numbers the label of a heading has: 2 for "4.2"; 0 without a label. Of headings of one size,
-/// those with letters stand below those with Roman numbers.
-int32_t DepthOf(const zqPGData* record, bool belowRoman) {
-  if (record == nullptr) return 0;
-  const std::string_view word = GetFirstWord(record->m_text);
-  if (IsRomanIdNumber(word)) return 1;
-  if (IsLetteredNumber(word)) return belowRoman ? 2 : 1;
-  if (!CheckSecNum(word)) return 0;
-  int32_t depth = 0;
-  for (size_t i = 0; i < word.size(); ++i) depth += word[i] != '.' && (i == 0 || word[i - 1] == '.');
-  return depth;
-}
-
 struct RankedHeading {
   zqParagraph* paragraph;
   zqTextType type;
   const zqPGData* record;
   int32_t depth;
   bool followsHeading;  ///< directly
+  bool isRoman = false;
 };
+
+/// Notes which headings have Roman numbers. "I." behind "H." is a letter.
+void FindRomanNumbers(std::vector<RankedHeading>& headings) {
+  std::map<zqTextType, char> letters;  // the last of each type
+  for (RankedHeading& heading : headings) {
+    const std::string_view word = heading.record != nullptr ? GetFirstWord(heading.record->m_text) : "";
+    const bool isLetter = word.size() == 2 && IsLetteredNumber(word);
+    char& before = letters[heading.type];
+    heading.isRoman = IsRomanIdNumber(word) && !(isLetter && word[0] == before + 1);
+    if (isLetter) before = word[0];
+  }
+}
+
+/// "C-7.", and not a span of days or years.
+bool IsDashedNumber(std::string_view word) {
+  return word.ends_with('.') && word.find('-') != word.npos && CheckSecNum(word.substr(0, 1)) &&
+         ConsistsOf(word.substr(1), "0123456789-.");
+}
+
+/// How many numbers the label of a heading has: 2 for "4.2" and "C-7."; 0 without a label. Of headings of one
+/// size, those with letters stand below those with Roman numbers.
+int32_t DepthOf(const RankedHeading& heading, bool belowRoman) {
+  if (heading.record == nullptr) return 0;
+  const std::string_view word = GetFirstWord(heading.record->m_text);
+  if (heading.isRoman) return 1;
+  if (IsLetteredNumber(word)) return belowRoman ? 2 : 1;
+  if (!CheckSecNum(word) && !IsDashedNumber(word)) return 0;
+  constexpr std::string_view kBetween = ".-";
+  int32_t depth = 0;
+  for (size_t i = 0; i < word.size(); ++i)
+    depth += !IsOneOf(word[i], kBetween) && (i == 0 || IsOneOf(word[i - 1], kBetween));
+  return depth;
+}
 
 /// Below numbers of more parts in larger letters, "1." counts steps. Where "2.4" is a little smaller than
 /// "2.3" the two are level all the same.
@@ -236,7 +257,6 @@ void RankHeadings(std::vector<RankedHeading>& headings) {
 /// of other headings.
 void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO& document) {
   std::vector<RankedHeading> headings;
-  std::set<zqTextType> roman;
   bool followsHeading = false;
   for (zqCSO* object : zqCollect(document, zqTypeParagraph | zqAnyDiagram)) {
     if (object->IsOfType(zqAnyDiagram)) {
@@ -252,11 +272,14 @@ void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO&
     if (!isHeading) continue;
     const zqPGData* record = index.RecordOf(*paragraph);
     if (record == title) record = nullptr;
-    if (record != nullptr && IsRomanIdNumber(GetFirstWord(record->m_text))) roman.insert(type);
     headings.push_back({paragraph, type, record, 0, follows});
   }
-  for (RankedHeading& heading : headings)
-    heading.depth = DepthOf(heading.record, roman.contains(heading.type));
+  FindRomanNumbers(headings);
+  std::set<zqTextType> roman;
+  for (const RankedHeading& heading : headings) {
+    if (heading.isRoman) roman.insert(heading.type);
+  }
+  for (RankedHeading& heading : headings) heading.depth = DepthOf(heading, roman.contains(heading.type));
   RankHeadings(headings);
   using Rank = std::pair<zqTextType, int32_t>;
   std::vector<Rank> open;  // the heading and those that it stands below, highest first
