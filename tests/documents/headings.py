@@ -216,6 +216,18 @@ def shrunk_titles():
     return slides
 
 
+def charted_slides():
+    """Four titles, of which the third touches the frame of a chart, with nothing else on its page."""
+    text = " ".join(f"({line}) '" for line in ("Boats bring fish, and fish brings guests.", "Guests come for the harbour, not for the fish."))
+    slides = [f"BT /F 40 Tf 60 460 Td ({name}) Tj /F 20 Tf 26 TL 0 -80 Td {text} ET" for name in ("Boats and Guests", "What Comes Next", "Who Pays for It")]
+    chart = "0 0 1 RG 140 80 m 140 455 l S 30 455 m 400 455 l S 0 G 140 360 m 140 80 l 600 80 l S\n"
+    for n in range(5):
+        chart += f"0.2 0.3 0.7 rg {150 + 90 * n} 80 40 {60 + 40 * n} re f 0 g\n"
+        chart += f"BT /F 14 Tf {150 + 90 * n} 62 Td ({2001 + 5 * n}) Tj ET BT /F 14 Tf 100 {80 + 60 * n} Td ({n * 500}) Tj ET\n"
+    slides.insert(2, f"BT /F 40 Tf 60 460 Td (Growth of the Harbour) Tj ET\n{chart}")
+    return slides
+
+
 def counted_titles(names):
     """In bold, each above a text."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -12 Td"
@@ -464,6 +476,8 @@ def main():
         held = [text.strip() for _, tag, text in elements(host, place / "programme.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "shrunk.pdf").write_text(pdf(shrunk_titles(), "720 480"))
         shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "charted.pdf").write_text(pdf(charted_slides(), "720 540"))
+        charted = [text.strip() for _, tag, text in elements(host, place / "charted.pdf", place) if re.fullmatch(r"H\d", tag)]
         letters = []
         for names in (["III. The Harbour", *(f"{letter}. Part of It" for letter in "ABCDEFGHI")],
                       ["A. Boats", "A-1. Who mends them?", "A-2. Who pays for them?", "B. Nets", "B-1. Who dries them?", "B-2. Who needs them?"]):
@@ -597,6 +611,7 @@ def main():
         "titles of tables in columns, and a table of two rows": (
             cards, [word for title in ("Help", "Bugs", "Nets", "Shell", "Files", "Boats", "Harbour") for word in (title, title[:4])]),
         "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
+        "the title of a slide over a chart": (charted, ["Boats and Guests", "What Comes Next", "Growth of the Harbour", "Who Pays for It"]),
         "letters below a Roman number, and above their parts": (
             letters, [["H1 III.", *(f"H2 {letter}." for letter in "ABCDEFGHI")], ["H1 A.", "H2 A-1.", "H2 A-2.", "H1 B.", "H2 B-1.", "H2 B-2."]]),
         "names that count, each above a table": (sized[2:], [f"Size {n} Feet" for n in (1, 2, 4, 14)]),

@@ -7,12 +7,14 @@
 
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/headings/alike_headings.h"
 #include "ks/structure/headings/document_title.h"
 #include "ks/structure/headings/front_matter.h"
 #include "ks/structure/headings/heading_filters.h"
 #include "ks/structure/headings/title_sizes.h"
 #include "ks/structure/outline_entries.h"
+#include "model/paragraph.h"
 #include "run/keeper_names.h"
 
 namespace {
@@ -202,6 +204,15 @@ void AddTitle(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candid
   candidates.list.Prepend(title.release());
 }
 
+/// The title of a slide stands over its chart as a caption might. It looks like the titles of the others.
+bool TakeOutOfCaption(const zqDocSurvey& doc, const Heading& heading) {
+  const zqParagraph* const title = doc.index.ParagraphOf(heading.m_slot);
+  zqCSO* const caption = title != nullptr ? title->Parent() : nullptr;
+  const bool isOverPicture = caption != nullptr && zqIsTagged(*caption, "Caption") &&
+                             caption->Next() != nullptr && caption->Next()->IsOfType(zqAnyDiagram);
+  return !isOverPicture || heading.m_confidence != zqHeadingByLook || zqDissolve(caption, false);
+}
+
 }  // namespace
 
 void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
@@ -223,6 +234,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   for (Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {
     c->m_sequence = sequence++;
     doc.headings.insert(c->m_slot);
+    if (!TakeOutOfCaption(doc, *c)) return;
   }
 }
 
