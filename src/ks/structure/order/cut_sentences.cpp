@@ -15,10 +15,10 @@
 
 namespace {
 
-/// The first and the last line of a block; null in all but plain text.
+/// The first and the last line of a text, which a picture may be drawn over; null in all else.
 struct Ends {
   Ends(const zqCSO& block, const zqOrderFrame& frame) {
-    if (!IsOwnText(block)) return;
+    if (!block.IsOfType(zqTypeRegion)) return;
     for (zqCSO* kid : zqKids(block, zqTypeTextLine)) {
       auto* const line = static_cast<zqTextLine*>(kid);
       const zqRect own = frame.AsRead(line->m_visRect);

@@ -92,6 +92,33 @@ int zqOrderRegions::CompareFramesCorners(const zqOrderElem& a, const zqOrderElem
 void zqOrderRegions::CalcZOrderLevels(zqCSO*) {
   const Relations relations = MakeRelationList();
   m_levelCount = relations.empty() ? 1 : MarkGenerations(relations);
+  if (m_levelCount > 1) RaiseTitles();
+}
+
+/// What is drawn over a text is read before it, but not before a title above both.
+void zqOrderRegions::RaiseTitles() {
+  const auto isText = [](const zqOrderElem& element) {  // a picture beside the title may be a logo
+    return element.IsInside() && (element.type != zqTypeFigure || element.stackingLevel < 0);
+  };
+  const auto placeOf = [&](const zqOrderElem* element) { return m_pageFrame.AsRead(element->rect); };
+  std::vector<zqOrderElem*> texts;
+  for (zqOrderElem& element : m_elements) {
+    if (isText(element)) texts.push_back(&element);
+  }
+  std::ranges::stable_sort(texts, {}, [&](const zqOrderElem* text) { return placeOf(text).top; });
+  int32_t end = INT32_MIN;
+  for (size_t i = 0; i + 1 < texts.size() && texts[i]->stackingLevel == 0; ++i) {
+    const int32_t rim = texts[i]->fontHeight / 4;  // of its letters, which may reach into what stands below
+    const int32_t foot = placeOf(texts[i]).bottom - rim;
+    if (foot > placeOf(texts[i + 1]).top) break;
+    end = foot;
+  }
+  if (end == INT32_MIN) return;
+  for (zqOrderElem& element : m_elements) {
+    if (element.IsInside() && segm::Middle(placeOf(&element).YProj()) < end)
+      element.stackingLevel = -m_levelCount;
+  }
+  ++m_levelCount;
 }
 
 zqOrderRegions::Relations zqOrderRegions::MakeRelationList() const {

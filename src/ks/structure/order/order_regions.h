@@ -130,6 +130,7 @@ class zqOrderRegions : public zqKS {
   int CompareFramesCorners(const zqOrderElem& a, const zqOrderElem& b) const;
   using Relations = std::vector<std::pair<int32_t, int32_t>>;  ///< an element, and one that is drawn over it
   void CalcZOrderLevels(zqCSO* page);
+  void RaiseTitles();
   Relations MakeRelationList() const;
   int32_t MarkGenerations(const Relations& relations);
 
