@@ -102,6 +102,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   if (m_status == zqStatusOK && !ReadAsDrawn(order, m_rules, m_pageFrame)) m_status = zqStatusNoMemory;
   KeepSentencesWhole(order, m_pageFrame);
   PutLinesToTheirs(order, m_pageFrame);
+  PutValuesToNames(order, m_pageFrame);
   const auto putToTheirs = [&] {
     if (!PutTitlesToTheirs(order, m_pageFrame)) return false;
     PutTextsBelowPictures(order, m_pageFrame);
