@@ -56,7 +56,9 @@ bool GoesOnIn(const Entry& entry, const Entry& next, Style style, zqCSO& page) {
   if (next.m_rect.left < entry.m_rect.left - 2 * int64_t{entry.m_rect.Height()}) return false;
   if (style.mostIds && (!HasId(entry) || HasId(next))) return false;
   if (style.mostLeaders && (!HasLeader(entry) || HasLeader(next))) return false;
-  if (!style.mostIds && !style.mostLeaders && (!HasTitle(entry) || !HasTitle(next))) return false;
+  // Words that fill their row have their number in one of its own.
+  const bool isOther = !HasTitle(entry) || (!HasTitle(next) && HasId(next));
+  if (!style.mostIds && !style.mostLeaders && isOther) return false;
   return BeSameFontFamily(entry.m_fontName, next.m_fontName) ||
          CheckLinkContainer(entry.m_rect, next.m_rect, page);
 }

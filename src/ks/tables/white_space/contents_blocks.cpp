@@ -4,6 +4,7 @@
 
 #include "foundation/contents_titles.h"
 #include "foundation/list_labels.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/contents_page.h"
@@ -25,14 +26,18 @@ struct NumberedText {
   bool led = false;  ///< by dots, to its number
 };
 
+bool IsLeader(std::string_view text) {
+  text = TrimStart(text, zqCharSpace);
+  return text.starts_with("...") || text.starts_with(". . .");
+}
+
 /// None for a row that has other numbers, as that of a table.
 std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
   std::vector<NumberedText> entries;
-  bool hasWords = true, isCount = false;  // an "I" or "A", which words follow
+  bool hasWords = true, isCount = false;  // an "I", "A" or "A-1.", which words follow
   for (const zqWSTText* text : InReadingOrder(row)) {
     const bool isNumber = KindOf(text->text, false) == zqTextKind::kValue;
-    const std::string_view sign = TrimStart(text->text, zqCharSpace);
-    const bool isLeader = sign.starts_with("...") || sign.starts_with(". . .");
+    const bool isLeader = IsLeader(text->text);
     const bool begins =
         entries.empty() || !entries.back().page.empty() || (hasWords && !isCount && !isNumber && !isLeader);
     if (begins) {
@@ -49,9 +54,29 @@ std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
     }
     hasWords |= !isNumber;
     // Parts and appendices count without a full stop.
-    isCount = begins && !CountOfLabel(std::string(Trimmed(text->text)) + '.').empty();
+    const std::string word(Trimmed(text->text));
+    isCount = begins && (!CountOfLabel(word + '.').empty() ||
+                         (word.find(' ') == word.npos && std::ranges::any_of(word, IsAsciiDigit)));
   }
   return hasWords ? entries : std::vector<NumberedText>();
+}
+
+/// The number of an entry whose words fill the row above; empty for what is none. That of an item or a line
+/// of a program stands at the side.
+std::string NumberBelow(const zqWSTLine& row, const zqWSTLine& next) {
+  const zqWSTText& number = FirstOf(next);
+  std::string page;
+  const bool isNumber = next.lines.size() == 1 && KindOf(number.text, false) == zqTextKind::kValue &&
+                        HasPageNumber(number.text, page) && number.rect.right > row.bounds.left &&
+                        StandsBelow(*InReadingOrder(row).back()->line, *number.line);
+  return isNumber ? page : std::string();
+}
+
+/// Whether an entry without a number yet goes on in the next row: with a small letter, or with the dots
+/// behind its words.
+bool GoesOnIn(const zqWSTLine& row, const zqWSTLine& next) {
+  const zqWSTText& first = FirstOf(next);
+  return IsLeader(first.text) || GoesOnWithSmallLetter(*InReadingOrder(row).back()->line, *first.line);
 }
 
 struct Column {
@@ -62,12 +87,24 @@ struct Column {
 
 /// The columns of contents that begin in a row; end is moved behind the last of their rows.
 std::vector<Column> ColumnsFrom(std::span<const zqWSTLine> rows, size_t first, size_t& end) {
-  constexpr size_t kMostRows = 2;  // of an entry, before that of its number
+  constexpr size_t kFewRows = 2;    // before that of a number
+  constexpr size_t kMostTexts = 3;  // up to a number, as the titles of parts have none
   std::vector<Column> columns;
+  size_t texts = 0;  // that have begun since the last number
   for (size_t row = first; row < rows.size(); ++row) {
     std::vector<Column> grown = columns;
-    const std::vector<NumberedText> entries = EntriesOf(rows[row]);
-    if (entries.empty() || row > end + kMostRows) return columns;
+    std::vector<NumberedText> entries = EntriesOf(rows[row]);
+    bool goesOn = row > 0 && GoesOnIn(rows[row - 1], rows[row]);
+    std::string below = row > end ? NumberBelow(rows[row - 1], rows[row]) : std::string();
+    // Without dots it is a number only among others that have them: text may hold a fraction.
+    if (!below.empty() && (goesOn || (columns.size() == 1 && columns.front().led > 0))) {
+      entries = {{rows[row].bounds, std::move(below), goesOn}};
+      goesOn = true;
+    }
+    texts = row == end ? 1 : texts + !goesOn;
+    if (entries.empty() || texts > kMostTexts || (end == first && texts > 1)) return columns;
+    // The last word of a sentence in the text below may be a number, too.
+    if (row > end + kFewRows && !entries.back().page.empty() && !entries.back().led) return columns;
     for (const NumberedText& entry : entries) {
       const auto meets = [&](const Column& column) {
         return Overlap(column.place.XProj(), entry.place.XProj());
@@ -81,8 +118,8 @@ std::vector<Column> ColumnsFrom(std::span<const zqWSTLine> rows, size_t first, s
       column->led += entry.led;
       end = row + 1;
     }
-    if (end == first) return {};
-    if (end == row + 1) columns = std::move(grown);
+    if (row == first && end == first && goesOn) return {};
+    if (end == row + 1 || end == first) columns = std::move(grown);
   }
   return columns;
 }
