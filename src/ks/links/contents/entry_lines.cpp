@@ -53,7 +53,7 @@ Lines CollectTLines(zqTocPage& page, const zqRect& entryRect, bool& multiRow) {
     if (!page.horizontalPage || line->WritingMode() == zqWriteTbRl) {
       if (lines.empty() || rect.bottom < lines.front()->m_visRect.top) lines.push_front(line);
       rows += rect.XProj();
-    } else if (newRow && Grazes(*line, entryRect)) {
+    } else if (Grazes(*line, entryRect)) {
       page.collectedFlag = true;
       continue;
     } else {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "foundation/contents_titles.h"
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -182,22 +183,52 @@ void MoveIntoTitle(const std::vector<zqTextLine*>& lines, zqCSO& title, zqParagr
   item.CalculateAspects(true);
 }
 
-void CombineTOCITitle(zqParagraph& paragraph) {
-  if (zqCSO* title = OpenTitle(paragraph)) MoveIntoTitle(LooseLines(paragraph), *title, paragraph);
+bool BeginInOneFont(const zqCSO& text, const zqCSO& title) {
+  const zqTextRun *own = FirstRunOf(text), *other = FirstRunOf(title);
+  if (own == nullptr || other == nullptr) return false;
+  const Font a(own), b(other);
+  return a.size == b.size && BeSameFontFamily(a.name, b.name);
 }
 
-/// A loose first row begins the title, unless a label has opened the entry; a loose last row begins the next
-/// one.
+/// Makes an item that is all title.
+bool ConvertToItem(zqTocPage& page, zqParagraph& paragraph) {
+  constexpr int32_t kLikely = 80;  // confidence
+  const std::vector<zqTextLine*> lines = LooseLines(paragraph);
+  zqContainer* const title = lines.empty() ? nullptr : zqWrap(*lines.front(), kTocTitle);
+  if (title == nullptr) return false;
+  for (zqTextLine* line : lines) title->Append(line);
+  title->CalculateBounds(false, zqDefaultShift);
+  page.source.SetConfidence(*title, kLikely);
+  paragraph.m_isListItem = true;
+  paragraph.SetType(zqTextTocItem, true);
+  return true;
+}
+
+/// Whether a row stands over the contents, and not only over a part of them.
+bool HeadsContents(zqTextLine& row, zqParagraph& below) {
+  const zqTextRun *own = FirstRunOf(row), *entry = FirstRunOf(*zqLinesOf(below).back());
+  return IsTitleOfContents(View(WideTextOf(row))) ||
+         (own != nullptr && entry != nullptr && Font(own).size > Font(entry).size);
+}
+
+/// A loose first row heads the contents, begins the title or is the title of a part, which has letters of its
+/// own or a label behind it. A loose last row begins the next entry.
 void SplitMixedParagraphs(zqTocPage& page) {
   for (zqParagraph* paragraph : ParagraphsOf(page.cso)) {
     const MixedRows rows(*paragraph);
     const bool first = rows.FirstIsLoose(), last = rows.LastIsLoose();
     if (rows.loose.Count() != first + last) continue;
     if (last) SplitParagraph(page, *paragraph, rows.loose.GetLastSegm().start - 1, Move::kLooseLines);
-    if (first && !Tagged(*paragraph, kTocLabel).empty()) {
-      SplitOffHeader(page, *paragraph, rows.all.GetFirstSegm().end + 1);
-    } else if (first) {
-      CombineTOCITitle(*paragraph);
+    if (!first) continue;
+    const int32_t below = rows.all.GetFirstSegm().end + 1;
+    const std::vector<zqTextLine*> lines = LooseLines(*paragraph);
+    zqCSO* const title = OpenTitle(*paragraph);
+    if (HeadsContents(*lines.front(), *paragraph)) {
+      SplitOffHeader(page, *paragraph, below);
+    } else if (title != nullptr && BeginInOneFont(*lines.front(), *title)) {
+      MoveIntoTitle(lines, *title, *paragraph);
+    } else if (SplitParagraph(page, *paragraph, below, Move::kEntries) != nullptr) {
+      ConvertToItem(page, *paragraph);
     }
   }
 }
@@ -208,9 +239,7 @@ zqCSO* ShouldBeMerged(zqParagraph& first, zqParagraph& second) {
       second.HasKidsOfType(zqTypeTextLine))
     return nullptr;
   zqCSO* const title = OpenTitle(second);
-  if (title == nullptr || FirstRunOf(first) == nullptr || FirstRunOf(*title) == nullptr) return nullptr;
-  const Font a(FirstRunOf(first)), b(FirstRunOf(*title));
-  return a.size == b.size && BeSameFontFamily(a.name, b.name) ? title : nullptr;
+  return title != nullptr && BeginInOneFont(first, *title) ? title : nullptr;
 }
 
 void DeleteEmptyParagraphs(zqCSO& page) {
@@ -249,6 +278,13 @@ bool IsFirstSectionPg(const Text& text) {
   return words.size() > 2 && words[0].text == "PART" && IsRomanIdNumber(words[1].text, false);
 }
 
+/// "3 Harbours" over "3.1 Piers"
+bool CountsOver(zqParagraph& paragraph, zqParagraph& next) {
+  const Text count = GetTheFirstWord(SingleLine(paragraph));
+  return !IsEmpty(count) && FirstLineOf(next) != nullptr && !HeadsContents(*FirstLineOf(paragraph), next) &&
+         View(NarrowTextOf(*FirstLineOf(next))).starts_with(std::string(View(count)) + '.');
+}
+
 bool IsWordOfPage(const zqParagraph& paragraph) {
   return Trimmed(SingleLine(paragraph)).IsEqualTo("page", false);
 }
@@ -260,18 +296,16 @@ bool IsOutside(const zqTocPage& page, const zqParagraph& paragraph) {
 }
 bool IsItem(const zqParagraph* paragraph) { return paragraph->Type() == zqTextTocItem; }
 
-/// Makes an item that is all title.
-bool ConvertToItem(zqTocPage& page, zqParagraph& paragraph) {
-  constexpr int32_t kLikely = 80;  // confidence
-  const std::vector<zqTextLine*> lines = LooseLines(paragraph);
-  zqContainer* const title = lines.empty() ? nullptr : zqWrap(*lines.front(), kTocTitle);
-  if (title == nullptr) return false;
-  for (zqTextLine* line : lines) title->Append(line);
-  title->CalculateBounds(false, zqDefaultShift);
-  page.source.SetConfidence(*title, kLikely);
-  paragraph.m_isListItem = true;
-  paragraph.SetType(zqTextTocItem, true);
-  return true;
+/// The page to which an item leads; 0 when that has no number.
+int32_t PageOf(zqParagraph& item) {
+  const std::vector<zqTextLine*> lines = zqLinesOf(item);
+  const Words words = lines.empty() ? Words() : ExtractWords(NarrowTextOf(*lines.back()));
+  return words.empty() ? 0 : static_cast<int>(words.back().text);
+}
+/// Whether another list begins between two items, such as that of the figures: its pages count anew.
+bool BeginsList(zqParagraph& before, zqParagraph& after) {
+  const int32_t page = PageOf(after);
+  return page > 0 && page < PageOf(before);
 }
 
 void ChangeSectionPgToTOCI(zqTocPage& page) {
@@ -284,8 +318,13 @@ void ChangeSectionPgToTOCI(zqTocPage& page) {
     const zqTextType type = current.Type();
     if ((type != zqTextBody && type != zqTextRunningFoot) || IsOutside(page, current)) continue;
     inParts |= type == zqTextBody && IsItem(all[i + 1]) && IsFirstSectionPg(SingleLine(current));
-    if (inParts || (IsItem(all[i - 1]) && IsItem(all[i + 1]) && !IsWordOfPage(current)))
+    const bool isAmidItems = IsItem(all[i - 1]) && IsItem(all[i + 1]);
+    if (isAmidItems && BeginsList(*all[i - 1], *all[i + 1])) {
+      current.SetType(zqTextBody, true);
+    } else if (inParts || (isAmidItems && !IsWordOfPage(current)) ||
+               (IsItem(all[i + 1]) && CountsOver(current, *all[i + 1]))) {
       converted += ConvertToItem(page, current);
+    }
   }
   // A page of twelve paragraphs, four of them headings, ends in a fifth.
   if (all.size() == 12 && converted == 4 && !IsItem(all.back())) {
@@ -352,7 +391,7 @@ void CheckTOCIAlignment(zqCSO& page) {
 
 bool Grazes(zqCSO& object, const zqRect& rect) {
   const int64_t overlap = object.m_visRect.MinOverlap(rect);
-  return overlap > 0 && 10 * overlap < object.Block();
+  return overlap > 0 && 2 * overlap < object.Block();
 }
 
 void MarkAsTocItem(zqTocPage& page, zqParagraph& paragraph, uint16_t confidence) {

@@ -21,7 +21,7 @@ void MarkAsTocItem(zqTocPage& page, zqParagraph& paragraph, uint16_t confidence)
 /// Moves objects from the end of a paragraph into a new one, which is put after another object. Null, and
 /// nothing changed, when there is no text line among them.
 zqParagraph* SplitOff(zqParagraph& paragraph, const std::vector<zqCSO*>& objects, zqCSO& after);
-/// Whether less than a tenth of the object's height reaches into the rectangle.
+/// Whether an object only reaches into a rectangle, and its middle lies outside.
 bool Grazes(zqCSO& object, const zqRect& rect);
 
 }  // namespace links

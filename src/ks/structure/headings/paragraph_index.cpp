@@ -64,8 +64,13 @@ bool zqParagraphIndex::IsInContents(uint32_t slot) const {
 
 bool zqParagraphIndex::NamesNextList(uint32_t slot) const {
   const zqPGData* const record = CurrPGData(slot);
-  const int32_t next = record != nullptr ? PageOf(NextPGData(slot)) : 0;
-  return next > 0 && record->m_type == zqTextBody && next < PageOf(PrevPGData(slot));
+  if (record == nullptr || record->m_type != zqTextBody) return false;
+  uint32_t entry = NextSlot(slot);
+  const zqPGData* const first = CurrPGData(entry);
+  const bool isPart = first != nullptr && first->m_type == zqTextTocItem && PageOf(first) == 0;
+  if (isPart) entry = NextSlot(entry);  // only what it titles has numbers
+  const int32_t next = PageOf(CurrPGData(entry));
+  return next > 0 && next < PageOf(PrevPGData(slot));
 }
 
 bool zqParagraphIndex::NamesContents(uint32_t slot) const {
