@@ -228,6 +228,13 @@ def charted_slides():
     return slides
 
 
+def in_capitals():
+    """Titles in capitals stand right above others of their type, and once below one."""
+    text = "/F 11 Tf 0 -6 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -14 Td"
+    names = [["Notes by Anna Lee", "BOATS", "Costs"], ["Crews"], ["NETS", "Ropes"], ["Hooks"], ["LAMPS", "Oil"], ["Wicks"]]
+    return f"BT 14 TL 72 740 Td {' '.join('/B 11 Tf ' + ' 0 -14 Td '.join(f'({name}) {chr(39)}' for name in group) + text for group in names)} ET"
+
+
 def counted_titles(names):
     """In bold, each above a text."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -12 Td"
@@ -478,6 +485,8 @@ def main():
         shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "charted.pdf").write_text(pdf(charted_slides(), "720 540"))
         charted = [text.strip() for _, tag, text in elements(host, place / "charted.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "capitals.pdf").write_text(pdf([in_capitals()]))
+        capitals = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "capitals.pdf", place) if re.fullmatch(r"H\d", tag)]
         letters = []
         for names in (["III. The Harbour", *(f"{letter}. Part of It" for letter in "ABCDEFGHI")],
                       ["A. Boats", "A-1. Who mends them?", "A-2. Who pays for them?", "B. Nets", "B-1. Who dries them?", "B-2. Who needs them?"]):
@@ -612,6 +621,8 @@ def main():
             cards, [word for title in ("Help", "Bugs", "Nets", "Shell", "Files", "Boats", "Harbour") for word in (title, title[:4])]),
         "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
         "the title of a slide over a chart": (charted, ["Boats and Guests", "What Comes Next", "Growth of the Harbour", "Who Pays for It"]),
+        "titles below others in capitals": (
+            capitals, ["H1 Notes", "H1 BOATS", "H2 Costs", "H2 Crews", "H1 NETS", "H2 Ropes", "H2 Hooks", "H1 LAMPS", "H2 Oil", "H2 Wicks"]),
         "letters below a Roman number, and above their parts": (
             letters, [["H1 III.", *(f"H2 {letter}." for letter in "ABCDEFGHI")], ["H1 A.", "H2 A-1.", "H2 A-2.", "H1 B.", "H2 B-1.", "H2 B-2."]]),
         "names that count, each above a table": (sized[2:], [f"Size {n} Feet" for n in (1, 2, 4, 14)]),

@@ -116,6 +116,7 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
     bool isNumbered = true;             ///< then the numbers tell its depth
   };
   constexpr float kClearlyLarger = 1;  // point
+  constexpr int32_t kOften = 3;
   std::vector<Look> looks;             // in the order in which they come
   std::vector<size_t> places;          // of the headings
   const auto lookOf = [](const RankedHeading& heading) -> Kind {
@@ -147,9 +148,12 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
     places.push_back(place);
   }
   const auto standsAbove = [&looks](size_t above, size_t below, int32_t times) {
-    const auto found = looks[above].below.find(below);
-    return found != looks[above].below.end() && found->second >= times &&
-           !looks[below].below.contains(above) && looks[above].size >= looks[below].size - kClearlyLarger;
+    const auto count = [&looks](size_t a, size_t b) {
+      const auto found = looks[a].below.find(b);
+      return found != looks[a].below.end() ? found->second : 0;
+    };
+    return count(above, below) >= std::max(times, kOften * count(below, above)) &&
+           looks[above].size >= looks[below].size - kClearlyLarger;
   };
   constexpr int32_t kSome = 3;
   std::vector<size_t> order;  // of the looks
