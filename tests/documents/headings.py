@@ -228,6 +228,14 @@ def charted_slides():
     return slides
 
 
+def red_slides():
+    """The red of their titles has two values. The second slide has nothing but the name of a part."""
+    text = "(Boats bring fish, and fish brings guests.) ' (Guests come for the harbour, not for the fish.) '"
+    one, other = "0.753 0 0", "0.757 0.004 0.004"
+    titles = [("Who We Are", one), ("OVERVIEW OF THE HARBOUR", "0 0 0"), ("Nets", other), ("Boats", one), ("Lamps", other), ("Piers", one)]
+    return [f"BT /B 36 Tf {red} rg 60 460 Td ({name}) Tj 0 g /F 20 Tf 26 TL 0 -80 Td {text if name != name.upper() else ''} ET" for name, red in titles]
+
+
 def in_capitals():
     """Titles in capitals stand right above others of their type, and once below one."""
     text = "/F 11 Tf 0 -6 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -14 Td"
@@ -485,6 +493,8 @@ def main():
         shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "charted.pdf").write_text(pdf(charted_slides(), "720 540"))
         charted = [text.strip() for _, tag, text in elements(host, place / "charted.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "red.pdf").write_text(pdf(red_slides(), "720 540"))
+        red = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "red.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "capitals.pdf").write_text(pdf([in_capitals()]))
         capitals = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "capitals.pdf", place) if re.fullmatch(r"H\d", tag)]
         letters = []
@@ -623,6 +633,7 @@ def main():
         "the title of a slide over a chart": (charted, ["Boats and Guests", "What Comes Next", "Growth of the Harbour", "Who Pays for It"]),
         "titles below others in capitals": (
             capitals, ["H1 Notes", "H1 BOATS", "H2 Costs", "H2 Crews", "H1 NETS", "H2 Ropes", "H2 Hooks", "H1 LAMPS", "H2 Oil", "H2 Wicks"]),
+        "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),
         "letters below a Roman number, and above their parts": (
             letters, [["H1 III.", *(f"H2 {letter}." for letter in "ABCDEFGHI")], ["H1 A.", "H2 A-1.", "H2 A-2.", "H1 B.", "H2 B-1.", "H2 B-2."]]),
         "names that count, each above a table": (sized[2:], [f"Size {n} Feet" for n in (1, 2, 4, 14)]),

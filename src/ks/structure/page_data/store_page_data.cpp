@@ -138,13 +138,16 @@ std::vector<zqKeptText> PiecesOf(zqParagraph& paragraph) {
   return kept;
 }
 
-/// Of all its text, counted from 1; 0 where it has several.
+/// Of all its text, counted from 1; 0 where it has several. Programs write one colour by values that nobody
+/// can tell apart, so it counts in steps, amid which the usual colours lie.
 uint32_t ColourOf(zqCSO& object) {
+  constexpr int kStep = 13, kBeforeBlack = 8;
+  const auto stepOf = [](uint8_t value) { return static_cast<uint32_t>((value + kBeforeBlack) / kStep); };
   uint32_t colour = 0;
   for (const zqTextRun* run : zqRunsOf(object)) {
     uint8_t red = 0, green = 0, blue = 0;
     run->m_fillColor.GetRGB(red, green, blue);
-    const uint32_t own = 1 + static_cast<uint32_t>(red << 16 | green << 8 | blue);
+    const uint32_t own = 1 + (stepOf(red) << 16 | stepOf(green) << 8 | stepOf(blue));
     if (colour != 0 && own != colour) return 0;
     colour = own;
   }
