@@ -57,7 +57,7 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
     if (!PartTitlesOfTables(m_elements, m_pageFrame)) m_status = zqStatusNoMemory;
     SetHeadsAndFeetRight();
     CalcZOrderLevels(page);
-    m_panels = FindPanels(*page, m_halves);
+    m_panels = FindPanels(*page, m_halves, m_bands);
     const std::vector<zqCSO*> order = ReadSheet(page, m_elements);
     if (m_status == zqStatusOK) MakeSiblings(order);
   }
@@ -83,7 +83,11 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   if (!PartHeadlines(blocks, m_pageFrame) || !PartTextsAtPictures(blocks, m_pageFrame))
     m_status = zqStatusNoMemory;
   std::vector<zqCSO*> order = ReadWithPanels(page, blocks, sheet);
-  const std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
+  std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);
+  for (const zqRect& band : m_bands) {
+    const zqRect place = m_pageFrame.AsRead(band);
+    divides.insert(divides.end(), {place.top, place.bottom});
+  }
   std::vector<int32_t> readAcross = divides;
   std::erase_if(readAcross, [&](int32_t at) { return !IsReadAcross(order, at, m_pageFrame); });
   if (m_status == zqStatusOK && !readAcross.empty()) {
@@ -236,7 +240,7 @@ void zqOrderRegions::SetHeadsAndFeetRight() {
 
 void zqOrderRegions::ReleasePage() {
   m_elements = {};
-  m_separators = m_rules = m_panels = m_halves = {};
+  m_separators = m_rules = m_panels = m_halves = m_bands = {};
   m_chains = {};
   for (const char* keeper : kKeepers) FreeKeeper(zqKeeperPage, keeper, false);
 }

@@ -84,6 +84,17 @@ class PanelFinder {
     return panels;
   }
 
+  /// Boxes across all text, such as the tint behind the head of a letter.
+  std::vector<zqRect> FindBands() const {
+    zqRect text;
+    for (const zqTextLine* line : m_lines) text.Enclose(line->m_visRect);
+    std::vector<zqRect> bands;
+    for (const Box& box : m_boxes) {
+      if (segm::Covers(box.rect.XProj(), text.XProj()) && !box.IsBar()) bands.push_back(box.rect);
+    }
+    return bands;
+  }
+
   std::vector<zqRect> FindHalves() const {
     std::vector<zqRect> halves;
     for (const zqRect& upright : m_uprights) AddHalves(upright, halves);
@@ -326,8 +337,9 @@ std::optional<Cut> WidestCut(const Blocks& blocks, const zqOrderFrame& frame, bo
 
 }  // namespace
 
-std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves) {
+std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves, std::vector<zqRect>& bands) {
   const PanelFinder finder(page);
+  bands = finder.FindBands();
   std::vector<zqRect> panels = finder.Find();
   halves = finder.FindHalves();
   panels.insert(panels.end(), halves.begin(), halves.end());

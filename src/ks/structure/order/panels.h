@@ -8,7 +8,9 @@
 /// with the bar above it that has its title. The larger come first. Cells of a table are none.
 ///
 /// The halves of a form are some, too: in one frame a rule parts them, and each has rows of its own.
-std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves);
+///
+/// And a tint across the page is a band: what stands on it is read before what stands below.
+std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves, std::vector<zqRect>& bands);
 
 /// Tells the regions in the halves of a form that they are, and gives them the fields there. False when there
 /// is no memory left.
