@@ -197,6 +197,15 @@ def conditions():
     return pdf(["".join(f"BT /{font} Tf {x} {y} Td ({text.replace(')', chr(92) + ')')}) Tj ET\n" for x, y, font, text in lines)])
 
 
+def slide():
+    """What is said of its points stands further in, without a bullet. Some words are stressed, and fill whole lines."""
+    lines = [("F", "o", "The wind was never the same on any of the three days"), ("F", " ", "It blew from the north"), ("F", " ", "It turned"),
+             ("F", " ", "It was gone at noon"), ("F", " ", "Nobody knows why"), ("F", "o", "We could not sail"), ("F", " ", "But we rowed"),
+             ("F", "o", "Each of us looks after one of the"), ("B", "", "Harbour Boats and their Sails"), ("F", "", "for a year")]
+    return pdf(["".join(f"BT /F 18 Tf 72 {650 - 28 * i} Td ({label.strip()}) Tj /{font} {15 if label == ' ' else 18} Tf "
+                        f"{60 if label == ' ' else 18} 0 Td ({text}) Tj ET\n" for i, (font, label, text) in enumerate(lines))])
+
+
 TALK = ["Come in, - he said.", "Does the boat lie at the pier?", "It does, and the hall is open.", "Then we begin."]
 
 
@@ -376,6 +385,8 @@ CASES = {
               "LI[Lbl[\u2212]LBody[Questions]]]"),
     "conditions": (conditions(), "LI[Lbl[2)]LBody[Span[Pay]12xguests+7xboats]]]]]LI[Lbl[b)]LBody[Theguestsofthefeast:L[LI[Lbl[i)]"
                    "LBody[thosewhoaremembersoftheclubandhavepaidforthisyear;P[or]]]LI[Lbl[ii)]"),
+    "slide": (slide(), "L[LI[Lbl[o]LBody[ThewindwasneverthesameonanyofthethreedaysP[Itblewfromthenorth]P[Itturned]P[Itwasgoneatnoon]P[Nobodyknowswhy]]]"
+              "LI[Lbl[o]LBody[WecouldnotsailP[Butwerowed]]]LI[Lbl[o]LBody[EachofuslooksafteroneoftheHarbourBoatsandtheirSailsforayear]]]"),
     "talk": (said("-", TALK), "P[-Comein,-hesaid.]"),
     "talk without a teller": (said("—", TALK[1:]), "P[—Itdoes,andthehallisopen.]"),
     "a question among points": (document([(90, 700 - 20 * i, 8, f"- {text}") for i, text in enumerate(["the boats", "Who pays?", "the pier"])]),

@@ -172,19 +172,20 @@ bool AreOfOneSize(zqTextLine& line, zqTextLine& next, float tolerance) {
          std::abs(runs.back()->m_vSize - first->m_vSize) <= tolerance * first->m_vSize;
 }
 
+bool IsBold(const zqTextLine& line) {
+  const auto* const run = static_cast<const zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun));
+  const char* const font = run != nullptr ? run->Font() : nullptr;
+  return font != nullptr && IsBoldName(font);
+}
+
 /// Whether the next line may be of another sentence by its look: it is bold, such as the head of a theorem, a
 /// little smaller or further below, as what stands at the foot of a column, or centred as the lines of a
 /// title. In a scan nobody can tell.
 bool IsSetApart(zqTextLine& line, zqTextLine& next) {
-  const auto isBold = [](const zqTextLine& l) {
-    const auto* const run = static_cast<const zqTextRun*>(l.FirstDescendentOfType(zqTypeTextRun));
-    const char* const font = run != nullptr ? run->Font() : nullptr;
-    return font != nullptr && IsBoldName(font);
-  };
   constexpr float kSameSize = 0.05f;
   const int64_t further = int64_t{line.Start()} - line.Start(&next.m_visRect),
                 longer = int64_t{line.End(&next.m_visRect)} - line.End(), height = line.Block();
-  return IsRecognised(line) || (isBold(next) && !isBold(line)) || !AreOfOneSize(line, next, kSameSize) ||
+  return IsRecognised(line) || (IsBold(next) && !IsBold(line)) || !AreOfOneSize(line, next, kSameSize) ||
          int64_t{next.Before()} - next.After(&line.m_visRect) > height ||
          (2 * std::abs(further) > height && 2 * std::abs(further - longer) <= height);
 }
@@ -291,7 +292,11 @@ bool MayGoOn(const zqTextLine& line, const zqTextLine& next) {
 bool SentenceGoesOn(zqTextLine& line, zqTextLine& next) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line)), nextText = WideTextOf(next);
   if (!StandsBelow(line, next) || !(SentenceGoesOn(View(text), View(nextText)) || LeadsOn(line, next)) ||
-      (HasEquation(text) && HasEquation(nextText)))
+      (HasEquation(text) && HasEquation(nextText)) ||
+      // That of a house, at the foot of its slide, is no end of the text above.
+      (BeginsWithAddress(View(nextText)) && IsBold(next) && !IsBold(line) &&
+       next.Start() > line.Start(&line.m_visRect) + next.Block() &&
+       std::abs(next.Center() - next.Center(&line.m_visRect)) > next.Block()))
     return false;
   return EndsInWord(View(text)) || !EndsEarly(line, next);
 }

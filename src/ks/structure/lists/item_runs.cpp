@@ -43,11 +43,26 @@ bool IsRemark(const zqPGData& body, const zqListedItem& item) {
          !IsItalicFont(item.Font());
 }
 
+constexpr int32_t kNarrowestLabel = 20, kAligned = 5;  // units
+
 /// The explanation of a term stands where that does, behind the label.
 bool IsExplanation(const zqPGData& body, const zqListedItem& item) {
-  constexpr int32_t kAligned = 5, kNarrowestLabel = 20;  // units
   return body.m_font.vSize <= item.Font().vSize && item.textStart > item.Left() + kNarrowestLabel &&
          std::abs(body.AsRead().left - item.textStart) <= kAligned;
+}
+
+/// What is said below a bullet, as on slides: it has no label, but stands a little further in than the
+/// bullet's text, right below that or more of its kind. Below a number, which may count sections, any text
+/// may stand in.
+bool IsSubPoint(const zqPGData& body, const zqPGData& above, const zqListedItem& item) {
+  constexpr int32_t kDeepest = 5;  // heights of a line; a signature stands further in
+  const int32_t further = body.AsRead().left - item.textStart, height = LineHeight(body);
+  const bool isCentred = body.m_placement.m_horzAlign == zqAlignCenter &&
+                         std::abs(body.AsRead().left - above.AsRead().left) > kAligned;
+  return IsSign(item) && item.record->m_startSide == 0 && item.textStart > item.Left() + kNarrowestLabel &&
+         further > kNarrowestLabel && further <= kDeepest * height && !isCentred &&
+         body.m_font.vSize <= item.Font().vSize && above.m_page == body.m_page &&
+         body.m_rect.top >= above.m_rect.top && body.m_rect.top - above.m_rect.bottom <= 2 * height;
 }
 
 bool IsRunning(const zqPGData& record) {
@@ -72,6 +87,19 @@ bool StandsOver(const zqPGData& next, const zqPGData& line, const zqPGData& abov
          2 * (before - behind) > LineHeight(line) && MayBeTitle(line);
 }
 
+/// Whether a line stands in only as the first lines of the paragraphs around do.
+bool BeginsAsParagraphs(const zqParagraphIndex& index, uint32_t slot) {
+  constexpr uint32_t kExamined = 20;
+  const int32_t left = index.CurrPGData(slot)->AsRead().left;
+  for (uint32_t other = slot > kExamined ? slot - kExamined : 1; other <= slot + kExamined; ++other) {
+    const zqPGData* const record = other < index.NumSlots() ? index.CurrPGData(other) : nullptr;
+    if (record == nullptr || record->m_type != zqTextBody || record->m_placement.m_indent <= 0) continue;
+    const int32_t first = record->AsRead().left + zqClampCoord(record->m_placement.m_indent);
+    if (std::abs(first - left) <= kAligned) return true;
+  }
+  return false;
+}
+
 /// Whether what stands between two items is the body of the first: little, near, and not further out. A
 /// line such as "Second group:", or a title over the next item, introduces that, unless it stands with the
 /// text of the items.
@@ -82,12 +110,15 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
   for (uint32_t slot = doc.index.NextSlot(before.slot); slot != 0 && slot != item.slot;
        slot = doc.index.NextSlot(slot)) {
     const zqPGData& body = *doc.index.CurrPGData(slot);
-    const bool introducesNext = doc.index.NextSlot(slot) == item.slot &&
-                                (View(Trimmed(body.m_text)).ends_with(':') ||
-                                 StandsOver(*item.record, body, *doc.index.PrevPGData(slot))) &&
-                                body.AsRead().left < item.textStart - kLeastIndent;
+    const zqPGData& above = *doc.index.PrevPGData(slot);
+    if (!doc.headings.contains(slot) && IsSubPoint(body, above, before)) continue;
+    const bool introducesNext =
+        doc.index.NextSlot(slot) == item.slot &&
+        (View(Trimmed(body.m_text)).ends_with(':') || StandsOver(*item.record, body, above)) &&
+        body.AsRead().left < item.textStart - kLeastIndent;
     if ((body.AsRead().left != first.left && body.AsRead().left < first.left + kLeastIndent) ||
-        ++count > kMostBetweenItems || body.m_rect.top - first.bottom > kWideGap ||
+        ++count > kMostBetweenItems ||
+        body.m_rect.top - (IsSign(before) ? above.m_rect : first).bottom > kWideGap ||
         IsSetLarger(body, *item.record) || introducesNext ||
         (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font()) && !IsRemark(body, item) &&
          !IsExplanation(body, before)))
@@ -114,7 +145,6 @@ bool NamePictures(const zqParagraphIndex& index, const zqListedItem& before, con
 /// further out than the lines of the items, and none there in larger type, as there is between the notes of
 /// two pages. What stands further in is only said to be larger by a scan.
 bool GoesOnBehindText(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
-  constexpr int32_t kAligned = 5;
   constexpr float kHardlyLarger = 0.4f;  // points
   if (item.record->m_page - before.record->m_page > 1 || NamePictures(doc.index, before, item)) return false;
   const zqRect &above = before.record->AsRead(), &below = item.record->AsRead();
@@ -259,6 +289,10 @@ bool zqListedItem::HasText() const {
   return Trimmed(record->m_unicode.Get()).length() > letters;
 }
 
+bool IsSign(const zqListedItem& item) {
+  return item.Id().size() == 1 && FindListSign(item.Id()[0]) != nullptr;
+}
+
 void zqListedItem::ReadLabelCJK() {
   zqTmpStr<wchar_t> text = record->m_unicode.Get();
   text.StripLeadingSpaces();
@@ -350,7 +384,6 @@ size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t 
 
 bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t index, bool numbered,
                      bool contents) {
-  constexpr int32_t kAligned = 5;
   if (index == 0 || index >= items.size()) return false;
   const zqListedItem &before = items[index - 1], &item = items[index];
   const zqRect& rect = item.record->AsRead();
@@ -411,6 +444,7 @@ bool BelongsToLastItem(const zqDocSurvey& doc, const zqListedItem& first, const 
   if (last.record->m_rect.left < label - kFurtherOut && LineCount(*text) > 1 &&
       text->m_rect.left >= label - kFurtherOut)
     return !IsSetLarger(*text, *last.record);
+  if (IsSubPoint(*text, *above, last)) return !BeginsAsParagraphs(doc.index, slot);
   if (!IsExplanation(*text, last)) return false;
   // Labels may hang in the margin, beside text that all begins where theirs does.
   for (uint32_t before = first.slot; before-- > 1 && first.slot - before <= kExamined;) {

@@ -49,6 +49,8 @@ struct zqListedItem {
   bool taken = false;  ///< by a run, of whichever layer
 };
 using zqListedItems = std::vector<zqListedItem>;
+/// Whether its label does not count: a bullet, or "-" or "o", which a sentence may begin with as well.
+bool IsSign(const zqListedItem& item);
 /// With the label that the paragraph begins with, if it has one.
 zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot);
 /// Whether the label is the next one, and as large and heavy. The face of an entry changes with the titles

@@ -84,11 +84,6 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
   return items;
 }
 
-/// Such as "-" or "o", which a sentence may begin with as well.
-bool IsSign(const zqListedItem& item) {
-  return item.Id().size() == 1 && FindListSign(item.Id()[0]) != nullptr;
-}
-
 /// The item that one counts on from: the nearest before it whose text begins at the same place.
 const zqListedItem* FindItemBefore(const zqListedItems& items, size_t index) {
   constexpr int32_t kAligned = 5;

@@ -223,11 +223,21 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
+/// Whether a line begins right where the text of an item does behind its label, and neither is typed alone.
+bool IsBelowTextOf(zqTextLine& item, zqTextLine& line) {
+  constexpr int32_t kSameEdge = 3;  // units
+  const auto runs = zqCollect<zqTextRun>(item, zqTypeTextRun),
+             own = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  return runs.size() > 1 && !own.empty() && runs[1]->m_fixedPitch == own[0]->m_fixedPitch &&
+         std::abs(int64_t{line.Start(&runs[1]->m_visRect)} - line.Start()) <= kSameEdge;
+}
+
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line, or a code
-/// the last one.
+/// the last one. Whole lines of it may be stressed.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
   return int64_t{line.Start()} - line.Start(&item.m_visRect) > line.Block() / 2 &&
-         !HasEquation(WideTextOf(line)) && !line.FontDiffersFrom(&last, false) &&
+         !HasEquation(WideTextOf(line)) &&
+         (!line.FontDiffersFrom(&last, false) || (IsBelowTextOf(item, line) && StandsBelow(last, line))) &&
          !EndsEarly(last, line, textEnd);
 }
 

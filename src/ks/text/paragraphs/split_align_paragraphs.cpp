@@ -222,6 +222,16 @@ std::vector<Piece> WithWholeSentences(const std::vector<Line>& lines, const std:
       }
       end = first;
     }
+    // An author may have broken the lines of an item anywhere. An entry of its own begins where the item
+    // does.
+    if (!piece.isItem && !whole.empty() && whole.back().isItem &&
+        lines[end].start > lines[begin].start + lines[end].height / 5 &&
+        MayGoOn(*lines[end - 1].text, *lines[end].text) &&
+        StandsBelow(*lines[end - 1].text, *lines[end].text)) {
+      whole.back().lines += piece.lines;
+      end = next;
+      continue;
+    }
     whole.push_back(piece);
     begin = end;
     end = next;
