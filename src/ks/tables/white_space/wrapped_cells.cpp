@@ -67,20 +67,21 @@ class CellLines {
       if (HoldsRunningText(column)) m_runningText.push_back(column);
   }
 
-  /// A line that goes on leaves some cell behind whose text has ended. In a row of its own a short phrase may
-  /// stand below each of another one.
+  /// A line that goes on leaves some cell behind whose text has ended, or it ends a name whose value stands
+  /// beside its last line. In a row of its own a short phrase may stand below each of another one.
   Follows ToAbove(size_t row) const {
     if (std::ranges::any_of(m_runningText, [&](size_t column) { return IsOnlyCell(row, column); }))
       return Follows::kGoesOn;
     for (size_t column = 0; column < m_ends.size(); ++column)
       if (BreaksWord(m_lines[row - 1][column].last, m_lines[row][column].first)) return Follows::kGoesOn;
-    bool ended = false, surely = false, maybe = true;
+    const bool endsName = EndsNameOfValue(row);
+    bool ended = endsName, surely = false, maybe = true;
     for (size_t column = 0; column < m_ends.size(); ++column) {
       const zqWSTText *above = m_lines[row - 1][column].last, *own = m_lines[row][column].first;
       ended |= above && !own;
-      if (!own) continue;
+      if (!own || (endsName && column > 0)) continue;
       if (!above || !HasSomeWords(*above) || BeginsCell(*own) || EndsSentence(*above->line) ||
-          EndsEarly(*above->line, *own->line, m_ends[column]))
+          (!endsName && EndsEarly(*above->line, *own->line, m_ends[column])))
         return Follows::kBegins;
       const bool goesOn = SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*own->line)));
       surely |= goesOn;
@@ -126,18 +127,31 @@ class CellLines {
   }
   /// Whether some text of the line has no capital, though the row's own first one above it has.
   bool BeginsWithinSentence(size_t first, size_t row) const {
-    const auto isSmall = [](const zqWSTText& text) {
-      const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text.line));
-      return words.length() > 0 && IsNoCapital(words[0]);
-    };
     for (size_t column = 0; column < m_ends.size(); ++column) {
       const zqWSTText *top = m_lines[first][column].first, *own = m_lines[row][column].first;
-      if (top && own && isSmall(*own) && !isSmall(*top)) return true;
+      if (top && own && BeginsSmall(*own) && !BeginsSmall(*top)) return true;
     }
     return false;
   }
 
  private:
+  static bool BeginsSmall(const zqWSTText& text) {
+    const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text.line));
+    return words.length() > 0 && IsNoCapital(words[0]);
+  }
+  /// Whether a line has a name and values, and the one above nothing but a name. Below the title of a group
+  /// several begin alike.
+  bool EndsNameOfValue(size_t row) const {
+    const std::vector<CellLine>&above = m_lines[row - 1], &own = m_lines[row];
+    if (row + 1 < m_lines.size() && m_lines[row + 1][0].first && BeginsSmall(*m_lines[row + 1][0].first))
+      return false;
+    bool found = false;
+    for (size_t column = 1; column < m_ends.size(); ++column) {
+      if (above[column].first || (own[column].first && !IsValue(*own[column].first))) return false;
+      found |= own[column].first != nullptr;
+    }
+    return found && above[0].first && own[0].first;
+  }
   /// Whether a line has nothing but some text below that of a cell.
   bool IsOnlyCell(size_t row, size_t column) const {
     if (!m_lines[row - 1][column].last || !m_lines[row][column].first) return false;
