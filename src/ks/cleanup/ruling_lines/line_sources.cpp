@@ -138,6 +138,22 @@ bool IsRestOfTint(zqRulingPage& page, const zqGraphic& graphic, const Sides& sid
   return filled > hole.Area() / 2;
 }
 
+/// Whether a side of a tint is not seen, as it lies in the tint of the next line of a text. Beside a cell
+/// stand others with text of their own.
+bool IsWithinText(zqRulingPage& page, const zqGraphic& tint, const zqRect& side) {
+  const zqRect& own = tint.m_visRect;
+  const auto covers = [&](const zqCSO* fill) {
+    return fill != &tint && fill->IsOfType(zqTypeRect) && fill->m_visRect.XProj() == own.XProj() &&
+           GetColor(*fill, false) == GetColor(tint, false) && fill->m_visRect.Contains(side, 100);
+  };
+  const zqRect row(own.top, own.bottom, page.pageRect.left, page.pageRect.right);
+  const auto isBeside = [&](const zqCSO* text) {
+    return row.Contains(text->m_visRect, 50) && !segm::Overlap(text->m_visRect.XProj(), own.XProj());
+  };
+  return std::ranges::any_of(page.Cache(kVectorCache).Near(side), covers) &&
+         std::ranges::none_of(page.textElems.Near(row), isBeside);
+}
+
 /// The sides of a path of any shape that paints a frame, such as one rectangle cut out of another.
 std::optional<Sides> GetImplicitFrame(zqRulingPage& page, zqGraphic& graphic) {
   constexpr int32_t kSideRatio = 4;
@@ -164,6 +180,7 @@ zqRawLine& AddLine(zqRulingPage& page, zqCSO& object, const zqRect& rect) {
 
 void AddFrame(zqRulingPage& page, zqGraphic& graphic, const Sides& sides, zqBeamType type) {
   for (const zqRect& side : sides) {
+    if (type == zqBeamBlockSide && IsWithinText(page, graphic, side)) continue;
     zqRawLine& line = AddLine(page, graphic, side);
     line.frameSide = true;
     line.type = type;
