@@ -30,6 +30,11 @@ zqTmpStr<wchar_t> FromUTF8(const zqTmpStr<char>& text) {
   return out;
 }
 
+bool IsValue(const zqCSO& text) {
+  const zqTmpStr<wchar_t> value = WideTextOf(text);
+  return std::ranges::none_of(View(value), IsLetter) && std::ranges::any_of(View(value), IsPlainDigit);
+}
+
 bool IsBoldName(std::string_view fontName) {
   constexpr std::string_view kBold[] = {"bold", "cmbx", "cmssbx", "sfbx", "ecbx"};
   std::string name(fontName);

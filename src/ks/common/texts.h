@@ -34,6 +34,9 @@ bool HasEquation(const zqTmpStr<wchar_t>& text);
 /// Whether a text is nothing else: it has no words but those of names, such as "P(Form=good)".
 bool IsEquation(const zqTmpStr<wchar_t>& text);
 
+/// Digits and signs without a letter, such as "37 %".
+bool IsValue(const zqCSO& text);
+
 /// Times, values and the parts of a formula have no word.
 bool HasLongWord(std::wstring_view text);
 

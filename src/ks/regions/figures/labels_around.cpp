@@ -230,7 +230,7 @@ class Drawing {
                                   [&](const zqGraphicElem* part) { return IsStroke(m_page, *part); }));
     };
     return ShorterSide(m_drawn) >= kSmallest * m_page.avgLineSize &&
-           (IsPie() || std::ranges::any_of(m_parts, draws));
+           (m_named || IsPie() || std::ranges::any_of(m_parts, draws));
   }
 
   /// Answers how many lines it took.

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/caption_labels.h"
-#include "foundation/letter_case.h"
 #include "ks/common/chart_bars.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -17,11 +16,6 @@
 
 namespace {
 
-bool IsNumber(const zqCSO& text) {
-  const zqTmpStr<wchar_t> value = Trimmed(WideTextOf(text));
-  return std::ranges::none_of(View(value), IsLetter) && std::ranges::any_of(View(value), IsPlainDigit);
-}
-
 /// Shaded cells and boxes to write in have names as well, but words in them and no scale.
 bool HaveScale(const zqRegionPage& page, const zqChartBars& bars, const std::vector<zqRect>& boxes,
                const std::vector<int32_t>& names, int32_t same) {
@@ -34,8 +28,7 @@ bool HaveScale(const zqRegionPage& page, const zqChartBars& bars, const std::vec
     if (!line.IsTxtLine()) return false;
     if (std::ranges::count(names, i) > 0) continue;
     if (HasWord(&line) && std::ranges::any_of(bars.Boxes(), isOn)) return false;
-    numbers +=
-        std::ranges::count_if(zqRunsOf(*line.cso), [](const zqTextRun* run) { return IsNumber(*run); });
+    numbers += std::ranges::count_if(zqRunsOf(*line.cso), [](const zqTextRun* run) { return IsValue(*run); });
   }
   if (numbers >= kFewest) return true;
   const auto isAxis = [&](const zqGraphicElem* part) {
@@ -52,9 +45,12 @@ int32_t LineBehind(const zqRegionPage& page, const zqRect& box) {
   const zqRect behind(box.top, box.bottom, box.right, box.right + 2 * page.avgLineSize);
   for (const int32_t i : LinesNear(page, behind)) {
     const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    const zqRect& text = line.cso->m_visRect;
+    const auto standsBehind = [&](const zqTextRun* run) {
+      return behind.XProj().IsValInside(run->m_visRect.left) &&
+             run->m_visRect.YProj().IsValInside(segm::Middle(box.YProj()));
+    };
     if (line.IsTxtLine() && line.IsFree() && !line.IsRunningText() && line.figureNumb < 0 &&
-        text.left >= box.right && text.YProj().IsValInside(segm::Middle(box.YProj())))
+        std::ranges::any_of(zqRunsOf(*line.cso), standsBehind))
       return i;
   }
   return -1;
@@ -66,8 +62,9 @@ std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
   std::vector<zqRect> boxes;
   std::vector<const zqCSO*> drawings;
   std::vector<zqGraphicElem*> owners;
+  const auto isWorded = [](const zqTxtLn& line) { return HasWord(&line); };
   for (zqGraphicElem& element : Principals(page)) {
-    if (element.ground) continue;
+    if (element.ground && AnyLineNear(page, element.rect, isWorded)) continue;
     const auto add = [&](const zqGraphicElem* part) {
       if (!IsSolidBox(*part->cso)) return;
       boxes.push_back(part->cso->m_visRect);
@@ -95,15 +92,17 @@ std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
   std::vector<zqNamedBars> found;
   std::vector<zqRect> places;
   const auto add = [&](zqNamedBars& chart, size_t box) {
+    owners[box]->ground = false;  // its value made it the ground of a text
     if (std::ranges::count(chart.drawn, owners[box]) == 0) chart.drawn.push_back(owners[box]);
   };
   for (const zqChartBars& bars : charts) {
     zqNamedBars named;
     for (const size_t i : bars.NamesAmong(texts)) named.names.push_back(lines[i]);
     if (named.names.empty() || !HaveScale(page, bars, boxes, named.names, same)) continue;
-    for (const size_t box : bars.Boxes()) add(named, box);
-    found.push_back(std::move(named));
     places.push_back(bars.RowsAmong(boxes, same));
+    for (size_t box = 0; box < boxes.size(); ++box)
+      if (places.back().Contains(boxes[box], 100)) add(named, box);
+    found.push_back(std::move(named));
   }
 
   // The key tells what each colour stands for.

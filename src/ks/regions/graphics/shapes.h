@@ -4,6 +4,7 @@
 #include "foundation/rect.h"
 #include "ks/cleanup/ruling_lines/rect_relations.h"
 #include "ks/common/directions.h"
+#include "ks/common/drawn_signs.h"
 #include "model/form_xobj.h"
 #include "model/graphic.h"
 #include "model/image.h"
@@ -26,10 +27,11 @@ inline bool IsShading(const zqCSO* object) {
   return (object->IsOfType(zqTypeImage) && static_cast<const zqImage*>(object)->m_shading) ||
          (object->IsOfType(zqTypeFormXObj) && static_cast<const zqFormXObj*>(object)->m_shading);
 }
-/// Such as the bar of a chart.
+/// Such as the bar of a chart, be its corners round.
 inline bool IsSolidBox(const zqCSO& object) {
   return object.m_visRect.IsValid() && !object.IsWhite(zqWhiteBoxGray, false) &&
-         (IsShading(&object) || (object.IsOfType(zqTypeRect) && IsFilled(&object)));
+         (IsShading(&object) ||
+          (IsFilled(&object) && (object.IsOfType(zqTypeRect) || GoesRoundItsBox(*PathOf(&object)))));
 }
 inline int32_t PenWidth(const zqCSO* object) {
   return PathOf(object) != nullptr ? zqClampCoord(double{PathOf(object)->m_lineWidth}) : 0;

@@ -5,15 +5,20 @@
 
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
+#include "ks/common/chart_bars.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
+#include "ks/regions/graphics/shapes.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
 #include "ks/text/lines/form_rows.h"
 #include "model/graphic.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -357,9 +362,39 @@ bool HoldsFormRows(const zqTblPrototype& grid, zqCSO& page) {
   });
 }
 
+/// Whether its boxes are bars, each with at most a value on it, and their names stand beyond the grid. The
+/// names of a table's rows and columns are part of it.
+bool IsOfChart(const zqTblPrototype& grid, zqCSO& page) {
+  constexpr int32_t kPoint = zqUnitsPerInch / zqPointsPerInch;
+  std::vector<zqBarText> names;
+  std::vector<zqRect> boxes, values;
+  for (zqCSO* text : LooseTexts(&page)) {
+    for (zqTextRun* run : zqRunsOf(*text)) {
+      const zqRect& place = run->m_visRect;
+      if (!grid.innerRect.Contains(place, 50)) {
+        names.push_back(
+            {place, static_cast<int32_t>(run->m_vSize) * kPoint, CountsAsLevel(run->Orientation(false))});
+      } else if (IsValue(*run)) {
+        values.push_back(place);
+      } else {
+        return false;
+      }
+    }
+  }
+  for (zqCSO* box : ObjectsUnder(page, zqAnyPath))
+    if (IsSolidBox(*box)) boxes.push_back(VisibleRectOf(*box));
+  const auto holdsRow = [&](const zqRect& box) {
+    return std::ranges::count_if(values, [&](const zqRect& value) { return box.Contains(value, 50); }) > 1;
+  };
+  return std::ranges::none_of(boxes, holdsRow) &&
+         std::ranges::any_of(zqChartBars::Find(boxes, kPoint), [&](const zqChartBars& bars) {
+           return RectsOverlap(bars.Bounds(), grid.outerRect) && !bars.NamesAmong(names).empty();
+         });
+}
+
 }  // namespace
 
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || CutsFrame(grid, page) ||
-         HoldsFormRows(grid, page);
+         HoldsFormRows(grid, page) || IsOfChart(grid, page);
 }
