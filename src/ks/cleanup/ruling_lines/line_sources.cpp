@@ -187,12 +187,18 @@ void AddFrame(zqRulingPage& page, zqGraphic& graphic, const Sides& sides, zqBeam
   }
 }
 
-/// A fill is a line when no text would fit into it. Where there is much text, the smallest is no measure.
+/// A fill is a line when no text would fit into it. Where there is much text, the smallest is no measure, but
+/// what holds text is none.
 int32_t ThinLineTolerance(const zqRulingPage& page) {
   if (page.textCount <= kMuchText) return page.minTextHeight;
   const int64_t average = page.avgTextHeight;
   return std::max(page.minTextHeight,
                   zqClampCoord(std::min((average + page.maxTextHeight) / 2, 3 * average / 2)));
+}
+
+bool HoldsText(const zqRulingPage& page, const zqRect& fill) {
+  return std::ranges::any_of(page.textElems.Near(fill),
+                             [&](const zqCSO* text) { return fill.Contains(text->m_visRect, 100); });
 }
 
 void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
@@ -211,7 +217,7 @@ void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
   if (graphic.m_filled && TestForBkgrBlock(page, graphic)) {
     // Nobody writes on the edge of a tint, and a line drawn along it would get lost in it.
     if (!page.forForms) AddFrame(page, graphic, sides(1), zqBeamBlockSide);
-  } else if (graphic.m_filled && thin) {
+  } else if (graphic.m_filled && thin && !HoldsText(page, rect)) {
     AddLine(page, graphic, rect);
   } else if (graphic.m_stroked && !rect.Contains(page.pageRect, 100)) {
     if (ShorterSide(rect) >= kLeastFrameSize)

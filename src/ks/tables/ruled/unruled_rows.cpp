@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
@@ -457,6 +458,13 @@ bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int3
   const std::vector<LineInCell> lines = LinesOf(texts, cell);
   return lines.size() > 1 && std::ranges::all_of(lines, &LineInCell::value) &&
          IsBrokenValue(lines, int64_t{cell.Width()} - 2 * int64_t{margin});
+}
+
+bool HoldsWrappedText(const std::vector<zqCSO*>& texts, const zqRect& cell) {
+  const std::vector<LineInCell> lines = LinesOf(texts, cell);
+  // Small letters tell nothing where each line begins with one.
+  return lines.size() > 1 && !IsSmallLetter(Trimmed(WideTextOf(*lines.front().pieces.front()))[0]) &&
+         2 * std::ranges::count_if(lines, &LineInCell::goesOn) >= std::ssize(lines);
 }
 
 std::vector<zqRect> RulesBetweenDrawnRows(zqCSO& page, const zqTblPrototype& grid) {

@@ -22,3 +22,5 @@ int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid);
 /// Whether the texts of a cell are one value, broken because the cell is too narrow for it. The margin is
 /// what its text leaves free at the sides.
 bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int32_t margin);
+/// Whether most lines of a cell go on in the next one.
+bool HoldsWrappedText(const std::vector<zqCSO*>& texts, const zqRect& cell);

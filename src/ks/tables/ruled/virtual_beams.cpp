@@ -322,9 +322,11 @@ bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
   int32_t wrapped = 0, several = 0;
   for (const std::vector<FilledCell>& row : cells) {
     if (row.size() < 2) continue;  // text in one cell alone tells nothing
-    if (std::ranges::any_of(row, [margin](const FilledCell& cell) {
-          return HoldsBrokenValue(cell.texts, cell.rect, margin);
-        })) {
+    const auto isBroken = [margin](const FilledCell& cell) {
+      return HoldsBrokenValue(cell.texts, cell.rect, margin);
+    };
+    const auto wraps = [](const FilledCell& cell) { return HoldsWrappedText(cell.texts, cell.rect); };
+    if (std::ranges::any_of(row, isBroken) || 2 * std::ranges::count_if(row, wraps) > std::ssize(row)) {
       ++wrapped;
       continue;
     }
