@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/caption_labels.h"
+#include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -45,6 +46,11 @@ const zqTextLine* NextBelow(const zqTextLine& line, std::span<zqTextLine* const>
   return nearest;
 }
 
+bool BeginsItem(const zqTextLine* line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
+  return text.length() > 0 && (IsBulletShape(text[0]) || IsWideDash(text[0]));
+}
+
 }  // namespace
 
 bool BeginsWhatFollows(std::span<zqTextLine* const> lines, std::span<zqTextLine* const> page) {
@@ -53,6 +59,12 @@ bool BeginsWhatFollows(std::span<zqTextLine* const> lines, std::span<zqTextLine*
   const zqTextLine* const next = NextBelow(*lines.back(), page);
   if (next != nullptr && IsCaption(*next)) return false;
   if (SizeOfText(lines) > kLarger * SizeOfText(page)) return true;
+  // The sign of an item may be a line of its own.
+  const auto isNextItem = [&](const zqTextLine* line) {
+    return BeginsItem(line) && segm::Overlap(line->m_visRect.YProj(), next->m_visRect.YProj());
+  };
+  if (next != nullptr && std::ranges::any_of(lines, BeginsItem) && std::ranges::any_of(page, isNextItem))
+    return true;
   return std::ranges::any_of(page, [&](zqTextLine* next) {
     return std::ranges::find(lines, next) == lines.end() && SentenceGoesOn(*lines.back(), *next);
   });

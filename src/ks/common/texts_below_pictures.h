@@ -4,6 +4,6 @@
 class zqTextLine;
 
 /// Whether some lines under a picture are no caption of it but begin what follows there: they are a title,
-/// larger than the text of the page, or a sentence that goes on below. What stands above a caption belongs to
-/// the picture.
+/// larger than the text of the page, a sentence that goes on below, or the item of a list before others. What
+/// stands above a caption belongs to the picture.
 bool BeginsWhatFollows(std::span<zqTextLine* const> lines, std::span<zqTextLine* const> page);

@@ -28,6 +28,11 @@ TEST(TextsBelowPictures, AreNoCaptionWhenTheyBeginWhatFollows) {
        R"("went away again." y1110..1190 x700..1500 font=Times size=11)", true},
       {R"("Boats came in from all the towns around." y1000..1080 x700..3000 font=Times size=11)",
        R"("They went away again." y1110..1190 x700..1700 font=Times size=11)", false},
+      // An item of a list, before others or alone
+      {R"("- Boats" y1000..1080 x700..1000 font=Times size=11)",
+       R"("- Nets" y1110..1190 x700..1000 font=Times size=11)", true},
+      {R"("- The harbour in May" y1000..1080 x700..1500 font=Times size=11)",
+       R"("Boats came in from all the towns around." y1300..1380 x700..3000 font=Times size=11)", false},
   };
   for (const auto& [first, second, begins] : cases) {
     SCOPED_TRACE(first);
