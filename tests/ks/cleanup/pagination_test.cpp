@@ -783,6 +783,40 @@ TEST(Pagination, HeadsStandAboveTables) {
 }
 
 // The head of a chapter may stand above a page that is blank or a picture.
+TEST(Pagination, NotesStandWhereTheirTablesEnd) {
+  constexpr int32_t kEnds[] = {3000, 5000, 4000, 5500, 4500, 5500};  // twice at the same place
+  Document document(6);
+  auto* const diagrams = new zqDgmPtrArray;
+  zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+  diagrams->Add(nullptr);
+  std::vector<const zqPGData*> notes;
+  for (int32_t page = 0; page < 6; ++page) {
+    auto* const table = new zqTblData;
+    table->m_page = page;
+    table->m_rect = {1000, kEnds[page], 600, 4500};
+    diagrams->Add(table);
+    document.Add(page, std::string(9, static_cast<char>('a' + page)), kTop, {700, 780, 600, 1500});
+    notes.push_back(
+        &document.Add(page, "(a) in a week", kTop, {kEnds[page] + 200, kEnds[page] + 280, 600, 1500}));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* note : notes) EXPECT_FALSE(note->m_runs) << note->m_page;
+}
+
+TEST(Pagination, DatesThatTellReportsApartAreHeardWithEach) {
+  Document document(6);
+  std::vector<const zqPGData*> heads;
+  for (int32_t page = 0; page < 6; ++page) {
+    const std::string text(300, static_cast<char>('a' + page));
+    document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+    const std::string head = "As of " + std::to_string(3 + 14 * (page / 2)) + " July";
+    heads.push_back(&document.Add(page, head, kTop, {300, 380, 600, 1500}));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* head : heads)
+    EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), head->m_page % 2 == 1) << head->m_page;
+}
+
 TEST(Pagination, WhatStandsAloneOnMostOfItsPagesIsTheirText) {
   const struct {
     int32_t blank;  ///< of its four pages

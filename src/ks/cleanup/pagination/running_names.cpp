@@ -356,10 +356,34 @@ bool zqRunningTexts::MayHead(const Page& page, const Text& text) const {
           }));
 }
 
+/// Whether text on these pages says the same words and numbers, perhaps amid others.
+bool zqRunningTexts::IsSaidWithNumbers(const Text& text, std::span<const Page> pages) {
+  const std::wstring letters = zqRunningWords(*text.record).letters;
+  return std::ranges::any_of(pages, [&](const Page& page) {
+    return std::ranges::any_of(page.texts, [&](const Text& other) {
+      return other.IsHeard() && other.letters >= text.letters &&
+             std::ranges::search(other.numbers, text.numbers).begin() != other.numbers.end() &&
+             zqRunningWords(*other.record).letters.find(letters) != letters.npos;
+    });
+  });
+}
+
 /// What only a running head says is heard where it stands first. One of the whole document is so only where
 /// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam. So is
 /// the name on a sheet that says nothing else.
 void zqRunningTexts::KeepFirstNames() {
+  // Of several reports in one document, the dates may tell them apart that stand above each.
+  std::unordered_map<size_t, std::set<size_t>> parts;  // by words
+  const auto partOf = [](const Text& text) { return KeyOf(text, text.numbers); };
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (text.side == kHead && text.letters > 0 && text.recurs && !text.countsOn)
+        parts[text.words].insert(partOf(text));
+    }
+  }
+  const auto tellsPart = [&](const Text& text) {
+    return text.side == kHead && !text.countsOn && parts[text.words].size() > 1;
+  };
   std::vector<std::pair<size_t, Text*>> firsts;
   std::unordered_map<size_t, size_t> lastPages;
   for (size_t number = 0; number < m_pages.size(); ++number) {
@@ -376,10 +400,11 @@ void zqRunningTexts::KeepFirstNames() {
                          !zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
       // Above tables alone it is their title, also with the number of the page.
       const bool isTitle = !text.countsOn || (m_pages[number].lettersWithin == 0 && !NamesPage(text));
-      if (!isAll && isOfDocument && (number > 0 || text.side != kHead || !isTitle)) continue;
+      if (!isAll && isOfDocument && !tellsPart(text) && (number > 0 || text.side != kHead || !isTitle))
+        continue;
       // Behind the text of its page the name would come too late.
       if (!isAll && text.side == kFoot && text.countsOn) continue;
-      const auto [last, isFirst] = lastPages.try_emplace(text.words, number);
+      const auto [last, isFirst] = lastPages.try_emplace(tellsPart(text) ? partOf(text) : text.words, number);
       if (isFirst || number > last->second + kReach) firsts.emplace_back(number, &text);
       last->second = number;
     }
@@ -388,8 +413,10 @@ void zqRunningTexts::KeepFirstNames() {
   zqSaidNames all(HeardTexts(0, m_pages.size()));
   for (const auto& [page, text] : firsts) {
     // Far from where the heads of a part begin, another title may begin with the same words.
-    const zqSaidNames near(HeardTexts(page - std::min(page, kReach), page + kReach));
-    const bool isSaid = near.Hold(*text->record, all);
+    const size_t first = page - std::min(page, kReach), last = std::min(page + kReach, m_pages.size() - 1);
+    const bool isSaid = tellsPart(*text)
+                            ? IsSaidWithNumbers(*text, std::span(m_pages).subspan(first, last + 1 - first))
+                            : zqSaidNames(HeardTexts(first, last)).Hold(*text->record, all);
     all.Add(*text->record);
     if (isSaid) continue;
     text->side = kNoSide;

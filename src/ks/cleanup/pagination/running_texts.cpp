@@ -168,6 +168,11 @@ bool zqRunningTexts::IsSourceOf(const Page& page, const Text& text) {
          zqNamesSource(View(Trimmed(text.record->m_unicode.Get())));
 }
 
+bool zqRunningTexts::IsBelowTable(const Page& page, const Text& text) {
+  return std::ranges::any_of(page.tablePlaces,
+                             [&](const zqSegm& table) { return table.end <= text.place.start; });
+}
+
 /// Whether so many pages are most of the document, which is no short one.
 bool zqRunningTexts::AreMost(size_t pages) const {
   return m_pages.size() >= kFewPages && 3 * pages >= 2 * m_pages.size();
@@ -404,7 +409,9 @@ bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const
     return false;
   const Use& use = m_uses.at(text.words);
   if (text.letters > 0 && TimesWithin(text) >= use.pages) return false;
-  if (IsSourceOf(page, text) && !AreMost(use.pages)) return false;
+  // Notes on tables stand where these end, which may be the same place on some pages. Feet keep theirs.
+  const bool isNote = side == kFoot && use.belowTables >= use.pages && IsBelowTable(page, text);
+  if ((isNote || IsSourceOf(page, text)) && !AreMost(use.pages)) return false;
   // Titles of slides go on for some pages.
   return side == kAtSide || !IsLarge(text) || use.mostLetters > kMostOnSlide || AreMost(use.pages);
 }
@@ -493,6 +500,7 @@ void zqRunningTexts::FindRecurring() {
     std::set<size_t> words;
     for (const Text& text : page.texts) {
       Use& use = m_uses[text.words];
+      if (!text.recurs && IsBelowTable(page, text)) ++use.belowTables;
       if (IsWithin(page, text)) {
         if (!IsLarge(text)) ++use.within[text.record->m_font.vSize];
       } else if (text.recurs && words.insert(text.words).second) {

@@ -80,6 +80,7 @@ class zqRunningTexts {
   /// Where the same words stand. Those within the text are a label, which may come first on a page, too.
   struct Use {
     size_t pages = 0;                ///< at whose head or foot they recur
+    size_t belowTables = 0;          ///< of others, which have them elsewhere, but below a table, too
     size_t mostLetters = 0;          ///< that one of these has between its heads and feet
     std::map<float, size_t> within;  ///< how often in the midst of a page, by their size
     size_t running = 0;              ///< how many run
@@ -117,6 +118,7 @@ class zqRunningTexts {
   static bool AreClose(const zqSegm& a, const zqSegm& b);
   static bool IsCaption(const Text& text);
   static bool IsSourceOf(const Page& page, const Text& text);
+  static bool IsBelowTable(const Page& page, const Text& text);
   bool AreMost(size_t pages) const;
   static int32_t Pitch(const Text& upper, const Text& lower);
   static const Text* NextInwards(const Page& page, const Text& text, Side side);
@@ -148,6 +150,7 @@ class zqRunningTexts {
   bool HasNumberOfPage(const Text& text, size_t page) const;
   bool IsAlone(const Single& single) const;
   bool RepeatsTitle(const Text& text) const;
+  static bool IsSaidWithNumbers(const Text& text, std::span<const Page> pages);
   bool MayHead(const Page& page, const Text& text) const;
   std::vector<const zqPGData*> HeardTexts(size_t first, size_t last) const;
 
