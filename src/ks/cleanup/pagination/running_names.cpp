@@ -59,7 +59,7 @@ void zqRunningTexts::FindSingles() {
       for (Text* text : edge.running) {
         if (IsNumberOfPage(*text, number)) {
           text->side = side;
-        } else if (text->letters > 0) {
+        } else if (text->letters > 0 && !zqIsNamedNumber(View(Trimmed(text->record->m_unicode.Get())))) {
           singles.push_back({number, side, text});
         }
       }
@@ -143,7 +143,7 @@ bool zqRunningTexts::GrowsWithPages(const Text& text, size_t page) const {
 }
 
 /// "3", or "Page 3 of 12". The cover may not count. Where there is but one page, its number need not be 1,
-/// but others beside it would make a scale.
+/// but others beside it would make a scale. "Sheet 2" below "Sheet 1" is a name on a form.
 bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
   constexpr size_t kMostLetters = 12;
   if (text.letters == 0 && !text.numbers.empty() && GrowsWithPages(text, page)) return true;
@@ -154,9 +154,14 @@ bool zqRunningTexts::IsNumberOfPage(const Text& text, size_t page) const {
     return ahead == 1 || (page == 1 && ahead == 0) || AreNumbered(page, ahead) ||
            (pages == 1 && std::ranges::count_if(m_pages[page].texts, isNumber) == 1);
   }
+  const auto isAnother = [&](const Text& other) {
+    return other.words == text.words && other.numbers != text.numbers &&
+           !segm::Overlap(other.place, text.place);
+  };
   return (text.letters <= kMostLetters &&
           text.numbers == std::vector{static_cast<int64_t>(page) + 1, static_cast<int64_t>(pages)}) ||
-         zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
+         (zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get()))) &&
+          std::ranges::none_of(m_pages[page].texts, isAnother));
 }
 
 /// The same for texts that differ in signs only, as "1.2. BUILDING" and "1.2 Building".
