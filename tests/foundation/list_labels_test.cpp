@@ -92,8 +92,8 @@ TEST(ListLabels, SignsHaveTheirByteOfTheNarrowText) {
   EXPECT_GT(narrowSigns, 0);
 }
 
-TEST(ListLabels, ACheckMarkNeedsNoBlankBehindIt) {
-  for (const wchar_t mark : {L'\u2713', L'\u2714'}) {
+TEST(ListLabels, CheckMarksCrossesAndLargeDotsNeedNoBlankBehindThem) {
+  for (const wchar_t mark : {L'\u2713', L'\u2714', L'\u2717', L'\u274C', L'\u26AA', L'\u26AB', L'\u2B1B'}) {
     char narrow[8];
     unsigned int count = 0;
     ASSERT_TRUE(UnicodeCharToWinAnsiStr(mark, narrow, count));
