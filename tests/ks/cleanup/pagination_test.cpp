@@ -937,10 +937,12 @@ TEST(Pagination, NumbersOfDrawingsThatAreTooSmallToBeReadAreSilent) {
 TEST(Pagination, ASmallPictureAtOnePlaceIsHeardOnTheFirstPage) {
   const struct {
     const char* what;
-    int32_t size, step;  ///< from page to page
+    int32_t height, width, step;  ///< from page to page
     bool silent;
-  } cases[] = {
-      {"a heart at the margin", 300, 0, true}, {"a photo", 2000, 0, false}, {"a step", 300, 40, false}};
+  } cases[] = {{"a heart at the margin", 300, 300, 0, true},
+               {"a stroke below the titles", 200, 4000, 0, true},
+               {"a photo", 2000, 2000, 0, false},
+               {"a step", 300, 300, 40, false}};
   for (const auto& c : cases) {
     Document document(5);
     auto* const diagrams = new zqDgmPtrArray;
@@ -952,7 +954,7 @@ TEST(Pagination, ASmallPictureAtOnePlaceIsHeardOnTheFirstPage) {
       auto* const figure = new zqDgmData;
       const int32_t top = 2700 + page * c.step;
       figure->m_page = page;
-      figure->m_rect = {top, top + c.size, 200, 200 + c.size};
+      figure->m_rect = {top, top + c.height, 200, 200 + c.width};
       figure->m_parts = {7};
       diagrams->Add(figure);
     }

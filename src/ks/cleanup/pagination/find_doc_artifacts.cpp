@@ -72,17 +72,17 @@ void FindRunningFigures(const zqDgmPtrArray& diagrams, const std::map<int32_t, i
   }
 }
 
-/// A small picture that many pages have at the very same place belongs to their design, wherever that is. It
-/// is heard on the first of them: slides that are built up may all have it to look at.
+/// A small or narrow picture that many pages have at the very same place belongs to their design, wherever
+/// that is. It is heard on the first of them: slides that are built up may all have it to look at.
 void FindDesign(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
-  constexpr int32_t kPartOfPage = 8;         // as high and as wide
+  constexpr int32_t kPartOfPage = 8;         // as high or as wide
   constexpr size_t kFewest = 4, kOneIn = 4;  // pages
   using Place = std::array<int32_t, 4>;
   std::map<std::pair<Place, std::vector<size_t>>, std::vector<zqDgmData*>> copies;
   for (uint32_t i = 1; i < diagrams.Num(); ++i) {
     zqDgmData* const figure = diagrams.Get(i);
     if (figure == nullptr || figure->m_parts.empty() || figure->m_isNamed ||
-        LongerSide(figure->m_rect) > end / kPartOfPage)
+        ShorterSide(figure->m_rect) > end / kPartOfPage)
       continue;
     const zqRect& place = figure->m_rect;
     copies[{{place.top, place.bottom, place.left, place.right}, figure->m_parts}].push_back(figure);
