@@ -278,12 +278,14 @@ def letter():
 
 
 def letterhead():
-    """Its lines are larger than the title below it. Above a title stands a notice of two sentences, in large letters, too."""
+    """Its lines are larger than the title below it. Above a title stands a notice of two sentences, in large letters, too.
+    Another title has a number, and a telephone's in its text."""
     head = " ".join(f"/B {size} Tf ({line}) '" for size, line in ((28, "HARBOUR BOATS LTD"), (22, "3 Pier Road"), (18, "Old Town 3051 Harbour"),
                                                                   (11, "TEL: 00357 25 384427")))
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' 0 -10 Td"
     notice = "/B 13 Tf (Please bring all boats that are named in this form. We cannot mend) ' (them before they are here.) ' 0 -10 Td"
-    return f"BT 26 TL 72 760 Td {head} /B 16 Tf 0 -10 Td (Repairs) ' 14 TL 0 -10 Td {text} {notice} /B 13 Tf (Fees) ' {text} {text} ET"
+    hours = "/B 13 Tf (24-hour Repairs) ' /F 11 Tf (Call us on 0800 123 4567 when the harbour is closed, and we come.) '"
+    return f"BT 26 TL 72 760 Td {head} /B 16 Tf 0 -10 Td (Repairs) ' 14 TL 0 -10 Td {text} {notice} /B 13 Tf (Fees) ' {text} {text} {hours} ET"
 
 
 def notices():
@@ -671,7 +673,7 @@ def main():
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "below the lines of a letterhead, and without a notice of two sentences": (
-            headed_letter, ["HARBOUR BOATS LTD", "Repairs", "Fees", "1 Water", "2 Roads"]),
+            headed_letter, ["HARBOUR BOATS LTD", "Repairs", "Fees", "24-hour Repairs", "1 Water", "2 Roads"]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "titles with a sign or a year on a line of its own, and one with a subtitle": (
             wrapped[:-2], ["General Rules & Dues", "Pier Built 2005", "Standard 7-2011", "Boats", "A Guide for Guests"]),

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 
@@ -61,9 +62,12 @@ bool HasTelephoneNumber(std::wstring_view text) {
   constexpr size_t kFewestDigits = 9, kMostDigits = 15;
   for (size_t at = 0; (at = text.find_first_of(L"0123456789")) != text.npos;) {
     const wchar_t before = at > 0 ? text[at - 1] : L' ';
-    const bool hasCode = text[at] == L'0' || IsOneOf(before, L"+(");
+    const size_t behind = std::min(text.find_first_not_of(L"0123456789", at), text.size() - 1);
+    // "(1990-2000-2010)" is no code in brackets.
+    const bool hasCode = text[at] == L'0' || before == L'+' || (before == L'(' && text[behind] == L')');
     text.remove_prefix(at);
     const Number number = TakeNumber(text);
+    if (text.size() > 1 && text[0] == L':' && IsPlainDigit(text[1])) continue;  // a date with its time
     const size_t digits = number.CountDigits();
     if (digits >= kFewestDigits && digits <= kMostDigits && number.groups.size() > 1 &&
         (hasCode || number.EndsInThreeParts()) && number.IsOfOnePiece() && !IsOneOf(before, L".,/-"))
@@ -91,7 +95,8 @@ bool HasPlaceNumber(std::wstring_view text) {
     const std::wstring_view word = text.substr(0, end);
     const auto digits = static_cast<size_t>(std::ranges::find_if_not(word, IsPlainDigit) - word.begin());
     const bool isYear = digits == kDigitsOfYear && (word.starts_with(L"19") || word.starts_with(L"20"));
-    if (digits > 0 && !isYear) return true;
+    const bool isCounted = std::ranges::count_if(word, IsSmallLetter) > 1;  // as in "24-hour" and "2nd"
+    if (digits > 0 && !isYear && !isCounted) return true;
     text.remove_prefix(std::min(end + 1, text.size()));
   }
   return false;

@@ -7,5 +7,5 @@
 bool HasTelephoneNumber(std::wstring_view text);
 /// Such a number, or an address of mail or the web, wherever it stands.
 bool TellsContact(std::wstring_view text);
-/// "3 Pier Road" and "LYON 69003" have the number of a house or place. That of a year is none.
+/// "3 Pier Road" and "LYON 69003" have the number of a house or place. That of a year is none, nor "24-hour".
 bool HasPlaceNumber(std::wstring_view text);

@@ -137,7 +137,8 @@ class Judge {
            (AtMost(1.0f) ? above || below : above && below);
   }
   /// "Tel. 0800 123 4567" or "(c) 2008 Harbour Trust", or a line of an address, between the name of who lives
-  /// there and such a number. What counts may name a page of the web.
+  /// there and such a number. What counts may name a page of the web, and a sentence may name a number below
+  /// its title.
   bool IsContact() const {
     constexpr int32_t kMostLines = 4;
     if (m_doc.series.CountSection(m_record) || m_doc.series.CountTitle(m_record)) return false;
@@ -147,7 +148,7 @@ class Judge {
     uint32_t slot = m_slot;
     for (int32_t i = 0; i < kMostLines && line != nullptr && line->m_page == m_record.m_page; ++i) {
       const zqTmpStr<wchar_t> text = line->m_unicode.Get();
-      if (HasTelephoneNumber(View(text))) return true;
+      if (HasTelephoneNumber(View(text))) return !IsWholeSentence(View(text));
       if (!HasPlaceNumber(View(text))) return false;
       slot = m_doc.index.NextSlot(slot);
       line = m_doc.index.CurrPGData(slot);
