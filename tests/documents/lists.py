@@ -391,6 +391,8 @@ CASES = {
     "talk without a teller": (said("—", TALK[1:]), "P[—Itdoes,andthehallisopen.]"),
     "a question among points": (document([(90, 700 - 20 * i, 8, f"- {text}") for i, text in enumerate(["the boats", "Who pays?", "the pier"])]),
                                 f"L[{items(['theboats', 'Whopays?', 'thepier'], '---')}]"),
+    "a question among sentences": (document([(90, 700 - 20 * i, 8, f"- {text}") for i, text in enumerate(TALK[1:])]),
+                                   f"L[{items([text.replace(' ', '') for text in TALK[1:]], '---')}]"),
     "questions to all": (document([(90, 700 - 20 * i, 8, f"- {text}?") for i, text in enumerate(CLUBS[0])]),
                          f"L[{items([f'{text}?' for text in CLUBS[0]], '---')}]"),
     "named chapters": (named_chapters(), f"L[{items(['Boatsoftheclub', 'Useofthehall', 'Whatmemberspay'], ['1.', '2.', '3.'])}]"),

@@ -87,19 +87,6 @@ bool StandsOver(const zqPGData& next, const zqPGData& line, const zqPGData& abov
          2 * (before - behind) > LineHeight(line) && MayBeTitle(line);
 }
 
-/// Whether a line stands in only as the first lines of the paragraphs around do.
-bool BeginsAsParagraphs(const zqParagraphIndex& index, uint32_t slot) {
-  constexpr uint32_t kExamined = 20;
-  const int32_t left = index.CurrPGData(slot)->AsRead().left;
-  for (uint32_t other = slot > kExamined ? slot - kExamined : 1; other <= slot + kExamined; ++other) {
-    const zqPGData* const record = other < index.NumSlots() ? index.CurrPGData(other) : nullptr;
-    if (record == nullptr || record->m_type != zqTextBody || record->m_placement.m_indent <= 0) continue;
-    const int32_t first = record->AsRead().left + zqClampCoord(record->m_placement.m_indent);
-    if (std::abs(first - left) <= kAligned) return true;
-  }
-  return false;
-}
-
 /// Whether what stands between two items is the body of the first: little, near, and not further out. A
 /// line such as "Second group:", or a title over the next item, introduces that, unless it stands with the
 /// text of the items.
@@ -287,6 +274,18 @@ bool zqListedItem::HasText() const {
   const auto letters = std::ranges::count_if(
       Id(), [&](char c) { return !isUTF8 || (static_cast<unsigned char>(c) & 0xC0) != 0x80; });
   return Trimmed(record->m_unicode.Get()).length() > letters;
+}
+
+bool BeginsAsParagraphs(const zqParagraphIndex& index, uint32_t slot) {
+  constexpr uint32_t kExamined = 20;
+  const int32_t left = index.CurrPGData(slot)->AsRead().left;
+  for (uint32_t other = slot > kExamined ? slot - kExamined : 1; other <= slot + kExamined; ++other) {
+    const zqPGData* const record = other < index.NumSlots() ? index.CurrPGData(other) : nullptr;
+    if (record == nullptr || record->m_type != zqTextBody || record->m_placement.m_indent <= 0) continue;
+    const int32_t first = record->AsRead().left + zqClampCoord(record->m_placement.m_indent);
+    if (std::abs(first - left) <= kAligned) return true;
+  }
+  return false;
 }
 
 bool IsSign(const zqListedItem& item) {

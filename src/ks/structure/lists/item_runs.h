@@ -51,6 +51,8 @@ struct zqListedItem {
 using zqListedItems = std::vector<zqListedItem>;
 /// Whether its label does not count: a bullet, or "-" or "o", which a sentence may begin with as well.
 bool IsSign(const zqListedItem& item);
+/// Whether a line stands in only as the first lines of the paragraphs around do.
+bool BeginsAsParagraphs(const zqParagraphIndex& index, uint32_t slot);
 /// With the label that the paragraph begins with, if it has one.
 zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot);
 /// Whether the label is the next one, and as large and heavy. The face of an entry changes with the titles

@@ -1,5 +1,6 @@
 #include "ks/structure/lists/spoken_lines.h"
 
+#include <algorithm>
 #include <map>
 
 #include "foundation/letter_case.h"
@@ -7,16 +8,20 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/lists/item_groups.h"
+#include "ks/structure/lists/item_runs.h"
 
 namespace {
 
 /// All lines of the document that begin with the same dash.
 struct Dashed {
-  /// A reply may be short, and many are no questions. A list that is nothing but questions has no answers.
-  bool IsTalk() const {
+  /// A reply may be short, and many are no questions. A list that is nothing but questions has no answers. A
+  /// question may be among the points of a slide, too, so something has to stand as paragraphs do.
+  bool IsTalk(const zqParagraphIndex& index) const {
     constexpr size_t kLinesPerSign = 10;
     return kLinesPerSign * (answers + speakers) >= slots.size() && 4 * sentences >= 3 * slots.size() &&
-           2 * hanging <= longer;
+           2 * hanging <= longer &&
+           (longer + speakers > 0 ||
+            std::ranges::any_of(slots, [&](uint32_t slot) { return BeginsAsParagraphs(index, slot); }));
   }
 
   std::set<uint32_t> slots{};
@@ -63,7 +68,7 @@ std::set<uint32_t> FindSpokenLines(const zqDocSurvey& doc) {
   }
   std::set<uint32_t> spoken;
   for (const auto& [dash, kind] : kinds) {
-    if (kind.IsTalk()) spoken.insert(kind.slots.begin(), kind.slots.end());
+    if (kind.IsTalk(doc.index)) spoken.insert(kind.slots.begin(), kind.slots.end());
   }
   return spoken;
 }
