@@ -115,6 +115,10 @@ def running_heads(tag):
     draft = tag(["".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
                  + text(106, 130 if n == 2 else 40, f"Draft of the harbour office, sheet {n} of 5, saved in May", 9) for n in range(1, 6)])
     assert "Draft" not in draft.read.replace("Draft of the harbour office, sheet 5", ""), draft.structure
+    # A foot that is heard is no note, though it begins with a number.
+    office = tag(["".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
+                  + text(106, 40, "7 Harbour Street, Bergen", 9) for n in range(4)])
+    assert office.read.count("7 Harbour Street") == 1 and "Note" not in office.structure, office.structure
     roman = tag([text(106, 750, head, 9) + body() for head in ("Contents iii", "iv Contents", "Contents v", "vi Contents")])
     assert "Contents" not in roman.read, roman.structure
 

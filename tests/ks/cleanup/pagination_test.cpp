@@ -473,10 +473,12 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
   struct Foot {
     const char* text;
     bool isNew;
+    zqOrientation orientation = zqOrientUpright;
   };
   const std::vector<Foot> cases[] = {{{"Telephone", true}, {"555 1234", true}},
                                      {{"Harbour Office", false}},
-                                     {{"Harbour Office", true}, {"Open until 6", true}}};
+                                     {{"Harbour Office", true}, {"Open until 6", true}},
+                                     {{"Draft", true, zqOrientCCW}}};
   for (const std::vector<Foot>& feet : cases) {
     Document document(3);
     std::vector<std::vector<const zqPGData*>> records;
@@ -486,7 +488,11 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
       if (page == 1) document.Add(page, "Ask at the harbour office.", kBody, {800, 880, 600, 1800});
       records.emplace_back();
       for (int32_t left = 600; const Foot& foot : feet) {
-        records.back().push_back(&document.Add(page, foot.text, kTop, {6200, 6280, left, left + 900}));
+        const bool isUpright = foot.orientation == zqOrientUpright;
+        const zqRect place = isUpright ? zqRect{6200, 6280, left, left + 900} : zqRect{2000, 2900, 300, 380};
+        zqPGData& record = document.Add(page, foot.text, kTop, place);
+        record.m_orientation = foot.orientation;
+        records.back().push_back(&record);
         left += 1000;
       }
       document.Add(page, std::to_string(page + 1), kTop, {6200, 6280, 4400, 4500});

@@ -127,6 +127,8 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
     } else if (paragraph != nullptr && paragraph->Parent() == document &&
                IsAside(static_cast<const zqPGData&>(*record))) {
       const auto& text = static_cast<const zqPGData&>(*record);
+      // A number at its start, as that of a house, is no mark of a note.
+      if (IsFootnote(*paragraph) && !zqDissolve(paragraph->FirstKid(), true)) return false;
       const bool isFirst = said.insert(zqRunningWords(text).letters).second;
       if (!isFirst && !SilenceAroundLinks(*paragraph, text)) return false;
       m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);

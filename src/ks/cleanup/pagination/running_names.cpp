@@ -431,9 +431,11 @@ void zqRunningTexts::KeepFirstNames() {
 
 /// What only the feet of the whole document say, such as the telephones of a letter's sender, is heard behind
 /// the text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers
-/// stand apart there.
+/// stand apart there. So is what runs up the side, such as the publisher of a form.
 void zqRunningTexts::KeepFeetOnce() {
-  const auto isFoot = [](const Text& text) { return text.side == kFoot && text.recurs && !text.countsOn; };
+  const auto isFoot = [](const Text& text) {
+    return (text.side == kFoot || text.side == kAtSide) && text.recurs && !text.countsOn;
+  };
   const auto hasFoot = [&](const Page& page) { return std::ranges::any_of(page.texts, isFoot); };
   if (std::ranges::none_of(m_pages, hasFoot)) return;  // all that is said takes long to gather
   const auto signsOf = [](const zqPGData& record) {
