@@ -65,9 +65,18 @@ class Texts {
     });
   }
 
+  /// Whether the sentence of a line goes on in the one right behind it, which has a row for itself. Its first
+  /// line may be indented by more than the length of the word that is left for the last.
+  bool IsLineBetween(size_t last, size_t next) const {
+    zqTextLine& other = *m_lines[last + 1];
+    return int64_t{2} * (int64_t{m_lines[next]->Before()} - m_lines[last]->After()) > other.Block() &&
+           SentenceGoesOn(*m_lines[last], other);
+  }
+
   /// Whether all between two lines of a text stands beside the whole of it. The end of a line may be a piece
   /// of its own, and the number of an item says nothing without it.
   bool AreTextsBeside(size_t first, size_t last, size_t next) const {
+    if (IsLineBetween(last, next)) return false;
     const auto isBeside = [&](zqTextLine* other) {
       return (IsNote(other) || HasLongWord(View(WideTextOf(*other)))) &&
              std::all_of(At(first), At(last), [&](zqTextLine* line) { return AreBeside(*line, *other); });
