@@ -45,6 +45,18 @@ bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance) {
   return measure.End(&a.m_visRect) < measure.Start(&b.m_visRect);
 }
 
+std::vector<zqTextRun*> zqBehindGaps(zqTextLine& line, int32_t heights) {
+  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  std::vector<zqTextRun*> behind;
+  bool hasWord = false;
+  for (size_t i = 1; i < runs.size(); ++i) {
+    const int64_t gap = line.Start(&runs[i]->m_visRect) - int64_t{line.End(&runs[i - 1]->m_visRect)};
+    if (gap > int64_t{heights} * line.Block()) behind.push_back(runs[i]);
+    hasWord |= !behind.empty() && HasLongWord(View(runs[i]->m_unicode));
+  }
+  return hasWord ? behind : std::vector<zqTextRun*>();
+}
+
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after) {
   auto made = std::make_unique<zqParagraph>("P", true);
   if (after != nullptr && !after->InsertAfter(made.get())) return nullptr;

@@ -32,6 +32,9 @@ void zqNameLabel(zqTextLine& line);
 /// so it is no order: select with it, never sort.
 bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance);
 
+/// What begins behind each wide gap of a line, as behind a tab. A formula has no words there, so nothing.
+std::vector<zqTextRun*> zqBehindGaps(zqTextLine& line, int32_t heights = 1);
+
 /// A new paragraph of these lines, at least one. It goes to the place of the first line, or right after an
 /// object. Null when the lines cannot be moved.
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after = nullptr);

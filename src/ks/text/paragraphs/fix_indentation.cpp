@@ -61,6 +61,17 @@ bool BeginsWithLabel(const zqTextLine& line) {
   return IsBullet(text) || CheckFigNum(word) || IsAlphabeticalID(word) || IsParenthesizedID(word);
 }
 
+/// Whether a line goes on below what stands behind a tab in the one above, and fills it, so that it begins
+/// nothing.
+bool GoesOnBehindTab(zqTextLine& above, zqTextLine& line, int32_t textEnd) {
+  constexpr int32_t kSameEdge = 3;  // units
+  const std::vector<zqTextRun*> behind = zqBehindGaps(above);
+  const auto isAbove = [&](const zqTextRun* run) {
+    return std::abs(int64_t{above.Start(&run->m_visRect)} - above.Start(&line.m_visRect)) <= kSameEdge;
+  };
+  return std::ranges::any_of(behind, isAbove) && !EndsEarly(above, line, textEnd);
+}
+
 /// As running text does, which goes on from each line to the next. Program lines and formulas end where they
 /// like, and the entries of a form or a list begin with labels.
 bool FillsItsLines(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
@@ -306,7 +317,9 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   if (!style.hanging && restAtOneEdge && edge - first > tolerance && isNote()) return false;
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
-    if ((in < tolerance) != style.hanging || GoesOn(*lines[i - 1], *lines[i], paragraph.End())) return false;
+    if ((in < tolerance) != style.hanging || GoesOn(*lines[i - 1], *lines[i], paragraph.End()) ||
+        GoesOnBehindTab(*lines[i - 1], *lines[i], paragraph.End()))
+      return false;
   }
   return true;
 }

@@ -251,19 +251,6 @@ bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_
   return zqFindUrlEmailKS::CheckForURL(word, false, type, uri) && !EndsEarly(previous, line, textEnd);
 }
 
-/// What begins behind each wide gap of a line, as behind a tab. A formula has no words there, so nothing.
-std::vector<zqTextRun*> BehindGaps(zqTextLine& line, int32_t heights = 1) {
-  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
-  std::vector<zqTextRun*> behind;
-  bool hasWord = false;
-  for (size_t i = 1; i < runs.size(); ++i) {
-    const int64_t gap = line.Start(&runs[i]->m_visRect) - int64_t{line.End(&runs[i - 1]->m_visRect)};
-    if (gap > int64_t{heights} * line.Block()) behind.push_back(runs[i]);
-    hasWord |= !behind.empty() && HasLongWord(View(runs[i]->m_unicode));
-  }
-  return hasWord ? behind : std::vector<zqTextRun*>();
-}
-
 /// Whether a line is a paragraph by itself: one sentence, or texts in a row, with a blank line below, also
 /// where all lines stand so far apart. The first of a text with room for remarks fills its line, and the next
 /// one goes on below.
@@ -271,7 +258,7 @@ bool IsWholeParagraph(zqTextLine& line, zqTextLine& next, const zqTextLine* afte
   constexpr int32_t kDouble = 6;       // thirds of the font size
   constexpr int32_t kNoWordSpace = 3;  // heights of the line, also in a justified one
   return SpacingClass(line, next) >= kDouble &&
-         (IsWholeSentence(View(WideTextOf(line))) || !BehindGaps(line, kNoWordSpace).empty()) &&
+         (IsWholeSentence(View(WideTextOf(line))) || !zqBehindGaps(line, kNoWordSpace).empty()) &&
          (EndsEarly(line, next, textEnd) || afterNext == nullptr ||
           !GoesOnWithSmallLetter(View(WideTextOf(next)), View(WideTextOf(*afterNext))));
 }
@@ -288,12 +275,12 @@ bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t tex
   constexpr int32_t kSameEdge = 3;  // units
   if (next != nullptr && BeginsWithName(line) && BeginsWithName(*next) && EndsEarly(previous, line, textEnd))
     return true;
-  const std::vector<zqTextRun*> own = BehindGaps(line);
+  const std::vector<zqTextRun*> own = zqBehindGaps(line);
   const auto areClose = [&](const zqRect& a, const zqRect& b) {
     return std::abs(int64_t{line.Start(&a)} - line.Start(&b)) <= kSameEdge;
   };
   const auto goesOnAt = [&](zqTextLine& other) {
-    const std::vector<zqTextRun*> its = BehindGaps(other);
+    const std::vector<zqTextRun*> its = zqBehindGaps(other);
     if (its.empty()) return areClose(own.front()->m_visRect, other.m_visRect);
     for (size_t i = 0; i < std::min(own.size(), its.size()); ++i)
       if (areClose(own[i]->m_visRect, its[i]->m_visRect)) return true;
