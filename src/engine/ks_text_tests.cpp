@@ -129,6 +129,11 @@ std::string CountedLabelOf(zqTextLine& line) {
   return ReadCountedLabel(View(text)).label;
 }
 
+/// In the font of the bullets, a dash may be smaller than its item, and raised to its middle.
+bool IsSignOfItem(wchar_t c) {
+  return IsBulletShape(c) || IsIn(L"-\u2010\u2011\u2012\u2013\u2014\u00B7\u00BB", c);
+}
+
 bool IsBulletChar(char c) {
   const zqListSign* const sign = FindListSign(c);
   return sign != nullptr && !sign->needsBlank;
@@ -252,7 +257,7 @@ bool zqKS::HasDrawnBullet(zqTextLine* line, const std::vector<zqCSO*>& figures) 
 bool zqKS::BeginsWithNoteMark(zqTextLine& line) {
   auto* const mark = static_cast<zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
   const zqCSO* const text = mark != nullptr ? mark->Next() : nullptr;
-  return text != nullptr && text->IsOfType(zqTypeTextRun) && !IsBulletShape(FirstCharacter(line)) &&
+  return text != nullptr && text->IsOfType(zqTypeTextRun) && !IsSignOfItem(FirstCharacter(line)) &&
          mark->m_vSize < static_cast<const zqTextRun*>(text)->m_vSize && line.BaselineShiftOf(*mark) < 0;
 }
 
