@@ -39,6 +39,7 @@ zqRect RowAt(const zqTblPrototype& grid, int32_t y) {
 /// one such as a free hour, and each row from the first of them on has its name.
 std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
   constexpr size_t kFewest = 3;
+  constexpr int64_t kMostGap = 3;  // lines, from the longest name to the grid
   const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
   const zqRect& outer = grid.outerRect;
   std::vector<zqCSO*> names = texts.In({outer.top, outer.bottom, VisibleRectOf(page).left, outer.left}, 50);
@@ -54,7 +55,9 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
   const std::vector<zqCSO*> near =
       texts.Near({column.top - line, column.bottom + line, column.left, column.right});
   const auto endsBeside = [&](zqCSO* text) { return VisibleRectOf(*text).right <= outer.left; };
-  if (std::ranges::count_if(near, endsBeside) != std::ssize(names)) return {};
+  if (int64_t{outer.left} - column.right > kMostGap * line ||
+      std::ranges::count_if(near, endsBeside) != std::ssize(names))
+    return {};
   std::erase_if(values, [&](zqCSO* value) { return VisibleRectOf(*value).bottom <= column.top; });
   const auto isNamed = [&](zqCSO* value) {
     return std::ranges::count_if(names, [&](zqCSO* name) { return AreBeside(name, value); }) == 1;
@@ -210,17 +213,12 @@ void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
   grid.outerRect.right = grid.innerRect.right;
 }
 
-zqRect TakeInNamesBeside(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
+zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid) {
   constexpr int32_t kRoom = 8;  // units beside the text
   const std::vector<zqCSO*> names = NamesBeside(page, grid);
   if (names.empty()) return {};
   zqRect column;
   for (zqCSO* name : names) column.Enclose(VisibleRectOf(*name));
-  const zqRect between(column.top, column.bottom, column.right, grid.outerRect.left - kRoom);
-  const auto parts = [&](const zqBeam& beam) {
-    return beam.vertical && beam.IsUsable() && RectsOverlap(beam.rect, between);
-  };
-  if (std::ranges::any_of(BeamsOf(&beams), parts)) return {};  // they have boxes of their own
   column.left -= kRoom;
   column.right = grid.outerRect.left;
   column.bottom = grid.outerRect.bottom;

@@ -18,7 +18,7 @@ void TakeInHeadsAbove(zqCSO& page, zqTblPrototype& grid);
 
 /// Makes the names that stand beside the rows the first column of a grid which rules the values alone, as
 /// spreadsheets are often printed. Answers their column, as far as it has names; unset when there is none.
-zqRect TakeInNamesBeside(zqCSO& page, const zqList& beams, zqTblPrototype& grid);
+zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid);
 /// Leads the rules between the rows on to that column, once all of them are among the page's beams.
 void RuleNames(const zqRect& names, const zqTblPrototype& grid, const zqList& beams);
 

@@ -132,7 +132,7 @@ int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params
   zqRect names;
   if (m_start.tagging) {
     TakeInHeadsAbove(m_page, grid);
-    names = TakeInNamesBeside(m_page, m_beams, grid);
+    names = TakeInNamesBeside(m_page, grid);
     TakeInRowBelow(m_page, m_rowsApart, grid);
   }
   zqTable* table = nullptr;
