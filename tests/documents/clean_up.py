@@ -136,6 +136,10 @@ def running_figures(tag):
     moved = tag([f"q 1 0 0 1 {-3.6 * n} 0 cm {picture(1)} Q "
                  + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n))) for n in range(4)])
     assert "Figure" not in moved.structure, moved.structure
+    # What only the feet say is heard once, also beside a logo.
+    beside = tag([text(106, 40, "Pier Road 5", 9) + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n)))
+                  + f"q 1 0 0 1 0 -700 cm {picture(1)} Q " for n in range(4)])
+    assert beside.read.count("Pier Road 5") == 1 and "Figure" not in beside.structure, beside.structure
     assert tag([picture(n + 1) + body(24) for n in range(4)]).structure.count("Figure") == 4
     labels = [f"0.9 0.95 1 rg 290 700 230 70 re f 0 g {picture(1)}{text(300, 730, f'Sample {weight}')}" for weight in (51, 88, 67, 12)]
     samples = tag([label + "".join(text(106, 640 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))

@@ -146,7 +146,8 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
   // All of a page are one paragraph, which is soon passed over.
   std::map<int32_t, zqParagraph*> asideOf;
   for (const auto& [number, aside] : asides) {
-    zqCSO* const end = ends[number];
+    zqCSO* end = ends[number];
+    if (end->Parent() != document) end = end->Parent();  // a logo stands in its artifact by now
     const auto [first, isFirst] = asideOf.try_emplace(number, aside);
     if (!isFirst) {
       if (!zqMoveKids(*aside, *first->second) || !zqCSO::Delete(aside, true)) return false;
