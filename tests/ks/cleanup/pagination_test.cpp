@@ -813,18 +813,24 @@ TEST(Pagination, NotesStandWhereTheirTablesEnd) {
   for (const zqPGData* note : notes) EXPECT_FALSE(note->m_runs) << note->m_page;
 }
 
+// Those of the sections in a law change in the midst of its sentences.
 TEST(Pagination, DatesThatTellReportsApartAreHeardWithEach) {
-  Document document(6);
-  std::vector<const zqPGData*> heads;
-  for (int32_t page = 0; page < 6; ++page) {
-    const std::string text(300, static_cast<char>('a' + page));
-    document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
-    const std::string head = "As of " + std::to_string(3 + 14 * (page / 2)) + " July";
-    heads.push_back(&document.Add(page, head, kTop, {300, 380, 600, 1500}));
+  for (const bool areReports : {true, false}) {
+    Document document(6);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 6; ++page) {
+      std::string text(300, static_cast<char>('a' + page));
+      if (areReports) text = "It is " + text + ".";
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+      const std::string head = "As of " + std::to_string(3 + 14 * (page / 2)) + " July";
+      heads.push_back(&document.Add(page, head, kTop, {300, 380, 600, 1500}));
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* head : heads) {
+      const bool isFirst = areReports ? head->m_page % 2 == 0 : head->m_page == 0;
+      EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), !isFirst) << head->m_page;
+    }
   }
-  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-  for (const zqPGData* head : heads)
-    EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), head->m_page % 2 == 1) << head->m_page;
 }
 
 TEST(Pagination, WhatStandsAloneOnMostOfItsPagesIsTheirText) {

@@ -19,6 +19,7 @@
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
 #include "ks/common/line_count.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 
 namespace {
@@ -389,6 +390,15 @@ void zqRunningTexts::KeepFirstNames() {
   const auto tellsPart = [&](const Text& text) {
     return text.side == kHead && !text.countsOn && parts[text.words].size() > 1;
   };
+  // The sections of a law change with the pages, too, but in the midst of a sentence.
+  const auto isAmidSentence = [&](size_t page) {
+    const auto text = [](const auto& texts) {
+      const auto found = std::ranges::find_if(texts, &Text::IsHeard);
+      return found != texts.end() ? found->record->m_unicode.Get() : zqTmpStr<wchar_t>();
+    };
+    return page > 0 && SentenceGoesOn(View(text(std::views::reverse(m_pages[page - 1].texts))),
+                                      View(text(m_pages[page].texts)));
+  };
   std::vector<std::pair<size_t, Text*>> firsts;
   std::unordered_map<size_t, size_t> lastPages;
   for (size_t number = 0; number < m_pages.size(); ++number) {
@@ -410,7 +420,8 @@ void zqRunningTexts::KeepFirstNames() {
       // Behind the text of its page the name would come too late.
       if (!isAll && text.side == kFoot && text.countsOn) continue;
       const auto [last, isFirst] = lastPages.try_emplace(tellsPart(text) ? partOf(text) : text.words, number);
-      if (isFirst || number > last->second + kReach) firsts.emplace_back(number, &text);
+      if ((isFirst || number > last->second + kReach) && !(tellsPart(text) && isAmidSentence(number)))
+        firsts.emplace_back(number, &text);
       last->second = number;
     }
   }
