@@ -5,6 +5,7 @@ from the lower left corner of the page.
 usage: forms.py HOST DATA"""
 import json
 import pathlib
+import re
 import subprocess
 import sys
 import tempfile
@@ -331,6 +332,19 @@ def frame_round_a_form(folder):
     expect("a form in a frame", (tags.count("Table"), tags.count("Figure"), tags.count("Form")), (1, 0, 6))
 
 
+def titles_between_fields(folder):
+    """The fields above and below a title are no part of it, nor do they part its number from its words."""
+    lines = ["Who wants to moor a boat in the harbour applies for a berth, and tells how long the boat is and how deep", "it goes. The harbour master answers within a week, and the berth is paid for when the boat comes in."]
+    content = text(72, 690, "Application for a Berth", 20) + "".join(text(72, y - 13 * i, words, 10) for y in (660, 510, 385) for i, words in enumerate(lines))
+    content += text(72, 540, "1", 14) + text(100, 540, "The boat and its owner", 14) + text(72, 430, "2", 14) + text(100, 430, "The time of the stay", 14)
+    places = [(100, 712), (90, 562), (72, 411)]
+    widgets = [f"<</Type/Annot/Subtype/Widget/FT/Tx/T({i})/TU(Field {i})/Rect[{x} {y} {x + 150} {y + 14}]>>" for i, (x, y) in enumerate(places, 1)]
+    numbers = " ".join(f"{6 + i} 0 R" for i in range(len(places)))
+    result = Result(folder, "titles", document(content, f"/Annots[{numbers}]", f"/AcroForm<</Fields[{numbers}]>>", widgets), "tag")
+    heard = re.findall(r"Object (\d)|^ *(H\d)|(P) \(block|\"(\w+)", output("pdfinfo", "-struct-text", result.path).decode(), re.M)
+    expect("titles between fields", " ".join("".join(found) for found in heard), "2 H1 Application P Who 3 H2 1 P Who H2 2 4 P Who")
+
+
 def tagged(folder):
     def tags(result):
         return output("pdfinfo", "-struct-text", result.path).decode().split()
@@ -390,7 +404,7 @@ def names_in_groups(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, tagged, partly_tagged, tags_stay, names_in_groups):
+    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

@@ -45,5 +45,6 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
   if (status != zqStatusOK) return SetError(status);
   DropEmptyContainers(*document);
   PlaceAsides(*document);
+  PartFieldsFromTitles({*records, *document, PageIndex()}, *document);
   return true;
 }

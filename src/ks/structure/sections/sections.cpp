@@ -25,6 +25,12 @@ bool IsRunningHeadOrFoot(const zqCSO* object) {
   return object->m_type == zqTypeParagraph && static_cast<const zqParagraph*>(object)->IsRunning();
 }
 
+bool IsHeading(const zqCSO* object) {
+  if (object == nullptr || object->m_type != zqTypeParagraph) return false;
+  const zqTextType type = static_cast<const zqParagraph*>(object)->Type();
+  return zqTextHeading <= type && type <= zqTextHeading6;
+}
+
 constexpr float kTitleSize = 21;  // points
 
 /// By the size alone. CloseLevelGaps makes levels of this that a document may have.
@@ -482,6 +488,19 @@ class SectionBuilder {
   int16_t m_status = zqStatusOK;
 };
 
+bool IsField(zqCSO* object) { return zqIsTagged(*object, "Form"); }
+
+/// Below 0 for a field above the title in which it is read, above 0 for one below it, and 0 for one in its
+/// lines.
+int32_t SideOf(const zqCSO& field, zqCSO& title) {
+  const zqCSO* const widget = field.FirstKid(true);
+  const zqRect& words = title.m_visRect;
+  if (widget == nullptr || !widget->m_visRect.IsValid() || !words.IsValid()) return 0;
+  const zqEdges edges = title.Edges();
+  const int32_t middle = edges.Middle(widget->m_visRect);
+  return (middle > edges.After(words)) - (middle < edges.Before(words));
+}
+
 }  // namespace
 
 bool HoldsOnlyItems(zqCSO& object) {
@@ -499,16 +518,36 @@ void DropEmptyContainers(zqCSO& document) {
   }
 }
 
+void PartFieldsFromTitles(const zqParagraphIndex& index, zqCSO& document) {
+  for (zqCSO* title : zqCollect(document, zqTypeParagraph)) {
+    const std::vector<zqCSO*> kids = zqAllKids(*title);
+    const auto words = std::ranges::find_if_not(kids, IsField);
+    if (!IsHeading(title) || words == kids.end()) continue;
+    const auto end = std::find_if_not(kids.rbegin(), kids.rend(), IsField).base();
+    std::vector<zqCSO*> before(kids.begin(), words), after;
+    // Between the number and the words stands what is above or below both.
+    const zqPGData* const record = index.RecordOf(*title);
+    const std::string_view number = record != nullptr ? GetFirstWord(record->m_text) : "";
+    if (!number.empty() && IsPlainDigit(static_cast<uint8_t>(number[0]))) {
+      for (auto kid = words + 1; kid < end && IsField(*kid); ++kid)
+        if (const int32_t side = SideOf(**kid, *title); side != 0)
+          (side < 0 ? before : after).push_back(*kid);
+    }
+    after.insert(after.end(), end, kids.end());
+
+    zqCSO* const section = title->Parent();
+    const bool opens =
+        title->Prev() == nullptr && (zqIsTagged(*section, "Sect") || zqIsTagged(*section, "Part"));
+    for (zqCSO* field : before) (opens ? section : title)->InsertBefore(field);
+    for (auto field = after.rbegin(); field != after.rend(); ++field) title->InsertAfter(*field);
+  }
+}
+
 void PlaceAsides(zqCSO& document) {
-  const auto isHeading = [](zqCSO* object) {
-    return object != nullptr && object->m_type == zqTypeParagraph &&
-           static_cast<zqParagraph*>(object)->Type() >= zqTextHeading &&
-           static_cast<zqParagraph*>(object)->Type() <= zqTextHeading6;
-  };
   for (auto* aside : zqCollect<zqParagraph>(document, zqTypeParagraph)) {
     if (!aside->m_isAside || aside->Next() == nullptr) continue;
     zqCSO* at = aside;
-    while (isHeading(at->Prev())) {
+    while (IsHeading(at->Prev())) {
       at = at->Prev();
       if (at->Prev() == nullptr && at->Parent() != &document) at = at->Parent();
     }

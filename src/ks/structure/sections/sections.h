@@ -16,3 +16,7 @@ void DropEmptyContainers(zqCSO& document);
 /// A running foot that is heard, for the sake of its link, comes before the title at the end of its page, not
 /// between that and its text.
 void PlaceAsides(zqCSO& document);
+
+/// Who goes from heading to heading hears titles: the fields in front of the words of one come before it, and
+/// those behind them after it. Only a field amid the words stays.
+void PartFieldsFromTitles(const zqParagraphIndex& index, zqCSO& document);
