@@ -94,6 +94,78 @@ bool TestForBkgrBlock(zqRulingPage& page, const zqGraphic& graphic) {
   return !GraphicsOnTopFound(page, graphic) && (band || TextOnTopFound(page, graphic));
 }
 
+constexpr int32_t kBorder = kMaxDoubleLineDist;  // units; it may be a double rule
+
+/// A tint with those that stand in one row or column with it.
+struct TintedStrip {
+  zqRect rect;
+  bool even = true;  ///< they are all as thick
+};
+
+TintedStrip StripOfTints(zqRulingPage& page, const zqRect& tint, bool horizontal) {
+  const zqSegm core = ExtentAcross(Inflated(tint, -kTouchTolerance), horizontal);
+  const zqRect level = RectOfLine(ExtentAlong(page.pageRect, horizontal), core, horizontal);
+  std::vector<zqRect> others;
+  for (const zqCSO* fill : page.Cache(kVectorCache).Near(level)) {
+    const zqRect& rect = fill->m_visRect;
+    if (ShorterSide(rect) > kBorder && RectsOverlap(rect, level) && !page.IsBlank(*fill))
+      others.push_back(rect);
+  }
+  std::ranges::sort(others, {}, [&](const zqRect& rect) { return ExtentAlong(rect, horizontal).start; });
+
+  zqSegm all = ExtentAlong(tint, horizontal);
+  bool even = true;
+  const auto add = [&](const zqRect& other) {
+    const zqSegm own = ExtentAlong(other, horizontal);
+    if (segm::Covers(all, own) || own.start > all.end + kBorder || own.end < all.start - kBorder) return;
+    all = {std::min(all.start, own.start), std::max(all.end, own.end)};
+    even &= std::abs(LengthAcross(other, horizontal) - LengthAcross(tint, horizontal)) <= kBorder;
+  };
+  std::for_each(others.begin(), others.end(), add);
+  std::for_each(others.rbegin(), others.rend(), add);
+  return {RectOfLine(all, ExtentAcross(tint, horizontal), horizontal), even};
+}
+
+/// Whether it stands against a ruled table from outside, and is no row or column of it. In a spreadsheet the
+/// bar with the table's title and a panel of notes beside it are tinted cells, too. But all rules lead away
+/// from them, the border runs on where they end, and their text does not keep to the table's rows or columns.
+bool StandsBesideRuledTable(zqRulingPage& page, const zqRect& tint) {
+  for (const bool horizontal : {true, false}) {
+    const TintedStrip tints = StripOfTints(page, tint, horizontal);
+    const zqRect& strip = tints.rect;
+    const zqSegm along = ExtentAlong(strip, horizontal), across = ExtentAcross(strip, horizontal);
+    const auto crossesText = [&](const zqRect& rule) {
+      const int32_t at = segm::Middle(ExtentAlong(rule, horizontal));
+      return std::ranges::any_of(page.Cache(kTextCache).Near(strip), [&](const zqCSO* text) {
+        const zqSegm own = ExtentAlong(Inflated(text->m_visRect, -kTouchTolerance), horizontal);
+        return own.start < at && at < own.end && strip.Contains(text->m_visRect, 50);
+      });
+    };
+    for (const int32_t side : {across.start, across.end}) {
+      const zqRect border = Inflated(RectOfLine(along, {side, side + 1}, horizontal), kBorder);
+      const zqSegm band = ExtentAcross(border, horizontal);
+      bool runsOn = false, leadsIn = false, isCell = true;
+      for (const zqCSO* rule : page.Cache(kLineCache).Near(border)) {
+        const zqRect& rect = rule->m_visRect;
+        const zqLineShape shape = IsRectALine(rect, kLineRatio);
+        if (shape == zqShapeNoLine || ShorterSide(rect) > kBorder || !RectsOverlap(rect, border) ||
+            page.IsBlank(*rule))
+          continue;
+        if ((shape == zqShapeHorizontal) == horizontal) {
+          runsOn |= ExtentAlong(rect, horizontal).end > along.end + 2 * kBorder;
+          continue;
+        }
+        const bool before = ExtentAcross(rect, horizontal).start < band.start;
+        const bool behind = ExtentAcross(rect, horizontal).end > band.end;
+        leadsIn |= side == across.start ? behind : before;
+        if (side == across.start ? before : behind) isCell = isCell && tints.even && !crossesText(rect);
+      }
+      if (runsOn && !leadsIn && !isCell) return true;
+    }
+  }
+  return false;
+}
+
 // --- Frames
 
 /// Filled by pictures, and without text.
@@ -216,7 +288,8 @@ void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
   const auto sides = [&](int32_t pen) { return PaintedSides(graphic).value_or(GetExplicitFrame(rect, pen)); };
   if (graphic.m_filled && TestForBkgrBlock(page, graphic)) {
     // Nobody writes on the edge of a tint, and a line drawn along it would get lost in it.
-    if (!page.forForms) AddFrame(page, graphic, sides(1), zqBeamBlockSide);
+    if (!page.forForms && !StandsBesideRuledTable(page, rect))
+      AddFrame(page, graphic, sides(1), zqBeamBlockSide);
   } else if (graphic.m_filled && thin && !HoldsText(page, rect)) {
     AddLine(page, graphic, rect);
   } else if (graphic.m_stroked && !rect.Contains(page.pageRect, 100)) {
