@@ -494,7 +494,7 @@ const std::string kClauses[] = {"2.1" + kClause, "2.2" + kClause, "2.3 Fares are
 INSTANTIATE_TEST_SUITE_P(
     All, NumbersInBodyType,
     testing::Values(NumberedLines{{"2.1 Old boats", "2.2 New boats"}, "11"},
-                    NumberedLines{{"PART I", "PART II", "Annex A"}, "11"},
+                    NumberedLines{{"PART VII", "PART VIII", "Annex A"}, "11"},
                     NumberedLines{{"Lemma 1 Boats float", "Lemma 2 Nets sink"}, ""},
                     NumberedLines{{"1.5 cups of milk", "1.25 cups of tea", "2.5 spoons of rice"}, ""},
                     NumberedLines{{"19.00 Welcome to all", "19.10 The new pier"}, ""},

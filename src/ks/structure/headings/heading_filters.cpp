@@ -392,13 +392,17 @@ class Filter {
     return (CheckSecNum(number) && NumberOf(number) < kYears) || ConsistsOf(number, "IVXLC");
   }
 
-  /// A line such as "Chapter 4" just above its heading, which is no smaller. They become one.
+  /// A line such as "Chapter 4" just above its heading, which is no smaller. They become one. Where that is
+  /// set like a further line of it, the number tells the level.
   bool IsNumberOfNext(const zqDocStructure& c) const {
+    constexpr float kHardlyLarger = 0.4f;  // points
     constexpr int32_t kAligned = 20, kReachInLines = 5;
     zqDocStructure* const next = NextEntry(&c);
     if (next == nullptr || c.m_number != nullptr || !IsNumberAlone(c.m_title) ||
         IsNumberAlone(next->m_title) || m_doc.index.NextPGData(c.m_slot) != next->m_pgData ||
         next->m_page != c.m_page || next->Font().vSize < c.Font().vSize ||
+        (next->Font().vSize < c.Font().vSize + kHardlyLarger &&
+         IsNameBelowNumber(*c.m_pgData, *next->m_pgData)) ||
         m_doc.series.GoesOn(*next->m_pgData) || CheckSecNum(GetNthWord(next->m_title, 2)))  // "Session 2.1"
       return false;
     const zqRect number = c.Rect(), name = next->Rect();

@@ -61,13 +61,14 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   if (last < text.size() && IsOneOf(text[last], kOfDates)) return {};
   const bool counts =
       end > start || (farEast && last < text.size() && (IsLetter(text[last]) || IsWideBlank(text[last])));
-  if (!counts || end - start > kLongestWord || last == count || last - count > kMostDigits ||
+  if (!counts || end - start > kLongestWord || last == count ||
       CaptionOf(text.substr(0, last)) != zqCaptionOf::kNothing)
     return {};
   zqSeriesLabel label;
   std::ranges::transform(text.substr(start, end - start), std::back_inserter(label.stem), PlainForm);
   for (const wchar_t c : text.substr(count, last - count))
     label.count += PlainDigit(c) != '\0' ? PlainDigit(c) : CountingCapital(c);
+  if (last - count > kMostDigits && !IsRomanIdNumber(label.count + '.')) return {};  // "Part VIII"
   const size_t rest = skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); });
   label.alone = rest == text.size() || StandsInBrackets(text.substr(rest));
   label.inPhrase = rest < text.size() && rest == skip(last, IsWideBlank) && IsSmallLetter(text[rest]);
@@ -126,7 +127,9 @@ bool IsNameBelowNumber(const zqPGData& number, const zqPGData& name) {
     return false;
   const zqRect above = number.AsRead(), below = name.AsRead();
   const int32_t gap = below.top - above.bottom;
-  return std::abs(above.left + above.right - below.left - below.right) < 2 * kSameEdge &&
+  const int32_t blanks =
+      below.Height() / std::max(LineCount(name), 1);  // behind a line, they move its middle
+  return std::abs(above.left + above.right - below.left - below.right) < blanks &&
          std::abs(above.left - below.left) > kSameEdge && gap > 0 && gap < kReachInLines * above.Height();
 }
 
