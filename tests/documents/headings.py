@@ -205,7 +205,7 @@ def key_cards():
 
 
 def shrunk_titles():
-    """Slides whose long titles were set smaller. The last is a part of the one before it."""
+    """Slides whose long titles were set smaller, and so was the last."""
     titles = (("Boats",), ("Nets",), ("Every Lamp of the Pier and of the Harbour Road",), ("Salt",),
               ("What We Know of Ice, Storms and Waves", "after Three Winters at Sea"), ("Storms",))
     words = "the master of our harbour tells what each costs and who pays when winter is over".split()
@@ -234,6 +234,28 @@ def red_slides():
     one, other = "0.753 0 0", "0.757 0.004 0.004"
     titles = [("Who We Are", one), ("OVERVIEW OF THE HARBOUR", "0 0 0"), ("Nets", other), ("Boats", one), ("Lamps", other), ("Piers", one)]
     return [f"BT /B 36 Tf {red} rg 60 460 Td ({name}) Tj 0 g /F 20 Tf 26 TL 0 -80 Td {text if name != name.upper() else ''} ET" for name, red in titles]
+
+
+def unlike_slides():
+    """No two titles are set alike. A part of the second slide has one of its own."""
+    titles = [("F 44", "Boats", "0 0 0"), ("B 28", "Nets", "0.8 0 0"), ("I 36", "Lamps", "0 0 0.8"), ("B 60", "Piers", "0 0 0.8")]
+    slides = ["BT /B 50 Tf 60 320 Td (The Harbour) Tj ET"]
+    for font, name, colour in titles:
+        text = f"({name} bring fish, and fish brings guests.) ' (Guests come for {name.lower()}, not for the fish.) '"
+        slides.append(f"BT /{font} Tf {colour} rg 60 460 Td ({name}) Tj 0 g /F 18 Tf 26 TL 0 -80 Td {text} ET")
+        if name == "Nets":
+            slides[-1] += f" BT /B 22 Tf 60 280 Td (Hooks) Tj /F 18 Tf 26 TL 0 -10 Td {text} ET"
+    return slides
+
+
+def examples():
+    """Each page has a number in bold above what it shows, and a table. A blank moves some from the middle. The pages were shrunk to fit."""
+    pages = []
+    for n, scale in enumerate((1, 0.96, 1.04, 0.94, 0.82, 1.02), 1):
+        rows = "".join(f"BT /F 9 Tf 180 {600 - 16 * row} Td ({row * 1000}) Tj 120 0 Td ({row * n}) Tj 120 0 Td ({row + n}) Tj ET\n" for row in range(1, 9))
+        rules = "".join(f"170 {595 - 16 * row} m 500 {595 - 16 * row} l S\n" for row in range(9)) + "".join(f"{x} 595 m {x} 467 l S\n" for x in (170, 290, 410, 500))
+        pages.append(f"{scale} 0 0 {scale} 0 0 cm BT /B 12.8 Tf 302 660 Td (EXAMPLE {n}) Tj /F 12.8 Tf {-26 + 3 * (n % 2)} -20 Td (Boat with a crew of {n + 1}) Tj ET\n{rows}{rules}")
+    return pages
 
 
 def in_capitals():
@@ -497,6 +519,10 @@ def main():
         charted = [text.strip() for _, tag, text in elements(host, place / "charted.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "red.pdf").write_text(pdf(red_slides(), "720 540"))
         red = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "red.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "unlike.pdf").write_text(pdf(unlike_slides(), "720 540"))
+        unlike = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "unlike.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "examples.pdf").write_text(pdf(examples()))
+        shown_by = [f"{tag} {' '.join(text.split())}" for _, tag, text in elements(host, place / "examples.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "capitals.pdf").write_text(pdf([in_capitals()]))
         capitals = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "capitals.pdf", place) if re.fullmatch(r"H\d", tag)]
         letters = []
@@ -631,10 +657,12 @@ def main():
             held, [title for day in ("Monday", "Tuesday", "Wednesday", "Thursday") for title in (day, "Morning session")]),
         "titles of tables in columns, and a table of two rows": (
             cards, [word for title in ("Help", "Bugs", "Nets", "Shell", "Files", "Boats", "Harbour") for word in (title, title[:4])]),
-        "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H2 Boats", "H2 Nets", "H2 Every", "H2 Salt", "H2 What", "H3 Storms"]),
+        "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H1 Boats", "H1 Nets", "H1 Every", "H1 Salt", "H1 What", "H1 Storms"]),
         "the title of a slide over a chart": (charted, ["Boats and Guests", "What Comes Next", "Growth of the Harbour", "Who Pays for It"]),
         "titles below others in capitals": (
             capitals, ["H1 Notes", "H1 BOATS", "H2 Costs", "H2 Crews", "H1 NETS", "H2 Ropes", "H2 Hooks", "H1 LAMPS", "H2 Oil", "H2 Wicks"]),
+        "titles of slides that are set unlike": (unlike, ["H1 The", "H1 Boats", "H1 Nets", "H2 Hooks", "H1 Lamps", "H1 Piers"]),
+        "numbers of examples, and what they show": (shown_by, [f"H1 EXAMPLE {n} Boat with a crew of {n + 1}" for n in range(1, 7)]),
         "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),
         "letters below a Roman number, and above their parts": (
             letters, [["H1 III.", *(f"H2 {letter}." for letter in "ABCDEFGHI")], ["H1 A.", "H2 A-1.", "H2 A-2.", "H1 B.", "H2 B-1.", "H2 B-2."]]),

@@ -17,6 +17,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/edge_rows.h"
 #include "ks/common/line_count.h"
+#include "ks/common/slides.h"
 #include "ks/common/texts.h"
 #include "model/cso.h"
 
@@ -399,7 +400,6 @@ bool zqRunningTexts::NamesPage(const Text& text) {
 }
 
 bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const {
-  constexpr size_t kMostOnSlide = 1000;  // letters
   if (!text.recurs || (text.countsOn && CountsForItself(page, text))) return false;
   if (NamesPage(text)) return true;
   // "2024" and "2025" above two budgets, "Results (1)" and "Results (2)". A head that says "Page 1 of 3" has

@@ -15,6 +15,7 @@
 #include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/numbering.h"
+#include "ks/structure/headings/slide_titles.h"
 #include "ks/structure/headings/title_looks.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
@@ -291,10 +292,17 @@ void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO&
   }
   for (RankedHeading& heading : headings) heading.depth = DepthOf(heading, roman.contains(heading.type));
   RankHeadings(headings);
+  std::vector<zqHeadingInPlace> places;
+  for (const RankedHeading& heading : headings) {
+    if (const zqPGData* const record = index.RecordOf(*heading.paragraph))
+      places.push_back({record, heading.followsHeading});
+  }
+  const auto slideTitles = FindSlideTitles(index, *document.GetRect(zqPathOwn), places);
   using Rank = std::pair<zqTextType, int32_t>;
   std::vector<Rank> open;  // the heading and those that it stands below, highest first
   for (const RankedHeading& heading : headings) {
-    const Rank rank{heading.type, heading.depth};
+    const bool isSlideTitle = slideTitles.contains(index.RecordOf(*heading.paragraph));
+    const Rank rank = isSlideTitle ? Rank{} : Rank{heading.type, heading.depth};
     while (!open.empty() && open.back() >= rank) open.pop_back();
     open.push_back(rank);
     const auto level = static_cast<int32_t>(open.size());

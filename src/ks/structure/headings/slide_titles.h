@@ -1,0 +1,16 @@
+#pragma once
+#include <set>
+#include <vector>
+
+#include "ks/structure/headings/paragraph_index.h"
+
+/// A heading in the order of reading.
+struct zqHeadingInPlace {
+  const zqPGData* record;
+  bool followsHeading;  ///< directly
+};
+
+/// Which headings are titles of slides; none where the document is read on paper. A slide has one title, and
+/// all are level: one was shrunk to fit, another set larger as it stands alone.
+std::set<const zqPGData*> FindSlideTitles(const zqParagraphIndex& index, const zqRect& sheet,
+                                          const std::vector<zqHeadingInPlace>& headings);
