@@ -291,9 +291,10 @@ bool GoesOnBelow(const zqLineMatrix& matrix, const zqRect& column, const zqSegm&
          GoesOnWithSmallLetter(View(WideTextOf(*above->line)), View(WideTextOf(*below->line)));
 }
 
-/// Whether a cell that spans rows has a line of text level with each of them: these are names that nobody has
-/// parted, and no text that belongs to all rows.
-bool NamesEachRow(const PartialTable& table, const zqRect& cell, int32_t row, int32_t rowSpan) {
+/// Whether a cell that spans rows has a line of text level with each of them, or with each group that the
+/// cells beside it make of them: these are names that nobody has parted, and no text that belongs to all
+/// rows.
+bool NamesEach(const PartialTable& table, const zqRect& cell, int32_t row, int32_t rowSpan, bool groups) {
   const zqLineMatrix& matrix = table.text.matrix;
   const std::vector<const zqWSTText*> names = LinesIn(matrix, cell);
   // Text on one baseline has either no descenders, or the same height.
@@ -301,8 +302,12 @@ bool NamesEachRow(const PartialTable& table, const zqRect& cell, int32_t row, in
     return 10 * std::min(Apart(a->rect.top, b->rect.top), Apart(a->rect.bottom, b->rect.bottom)) <=
            a->rect.Height();
   };
-  for (const int32_t end = row + rowSpan; row < end; ++row) {
+  for (const int32_t end = row + rowSpan; row < end;) {
+    int32_t rows = 1;
+    if (groups && !table.grid.GetCell(row, 1, &rows, nullptr, nullptr, nullptr, 0)) rows = 1;
     zqRect beside = RowRect(table.grid, row);
+    row = std::min(row + std::max(rows, 1), end);
+    beside.bottom = RowRect(table.grid, row - 1).bottom;
     beside.left = cell.right;
     const std::vector<const zqWSTText*> texts = LinesIn(matrix, beside);
     if (!texts.empty() && std::ranges::none_of(texts, [&](const zqWSTText* text) {
@@ -316,19 +321,21 @@ bool NamesEachRow(const PartialTable& table, const zqRect& cell, int32_t row, in
 /// Leads the drawn rules that begin after the first column on through it, where they meet a gap between its
 /// texts; but not through a cell that belongs to all of its rows.
 void DoHangingHorzBeams(PartialTable& table) {
-  OneDSet lines, names;
+  OneDSet lines, names, namesOfGroups;
   zqRect firstColumn;
   for (int32_t row = 0, rowSpan = 0; row < table.grid.GetNumbOfRows(); ++row) {
     const auto cell = CellRect(table.grid, row, 0);
     if (!cell || !table.grid.GetCell(row, 0, &rowSpan, nullptr, nullptr, nullptr, 0)) continue;
     const OneDSet own = GetDetailSegs(table.text.matrix, *cell).y;
     lines += own;
-    if (rowSpan > 1 && !NamesEachRow(table, *cell, row, rowSpan)) names += cell->YProj();
+    if (rowSpan > 1 && !NamesEach(table, *cell, row, rowSpan, false))
+      (NamesEach(table, *cell, row, rowSpan, true) ? namesOfGroups : names) += cell->YProj();
     firstColumn.Enclose(*cell);
   }
   const auto isBesideSpan = [&](const zqBeam& beam) {
-    constexpr int32_t kNear = 32;  // units; a piece of a rule may begin anywhere
-    return beam.rect.left < firstColumn.right + kNear && (names & Middle(beam.rect.YProj()));
+    constexpr int32_t kNear = 32;  // units; a rule within a group begins farther on
+    const int32_t y = Middle(beam.rect.YProj());
+    return (names & y) || (beam.rect.left >= firstColumn.right + kNear && (namesOfGroups & y));
   };
   for (const zqSegm& gap : Gaps(lines)) {
     const zqSegm reach(gap.start - kUnderline + 1, gap.end - 1);
