@@ -188,6 +188,22 @@ bool PageSearch::LiesInChart(const zqTblPrototype& grid) const {
   });
 }
 
+/// A row without the ticks at its rims, as on a scale: they part no boxes. The dashes of a line go on between
+/// them.
+zqTblPrototype WithoutTicks(const zqTblPrototype& row, const zqList& beams) {
+  const zqSegm height = row.innerRect.YProj();
+  zqTblPrototype boxes = row;
+  const auto erased = std::erase_if(boxes.depot.beams, [&](const zqBeam& beam) {
+    if (!beam.vertical) return false;
+    OneDSet open(height);
+    for (const zqBeam& piece : BeamsOf(&beams))
+      if (piece.vertical && segm::Overlap(piece.rect.XProj(), beam.rect.XProj())) open -= piece.rect.YProj();
+    return 2 * open.MaxSegmSize() > segm::Length(height);
+  });
+  if (erased > 0) boxes.RecalculateTable(nullptr);
+  return boxes;
+}
+
 /// Whether it is one closed row with text in each of its boxes. A running head or foot may look so, too.
 bool IsFilledRow(const zqTblStructParams& params) {
   return params.rows == 1 && params.cols > 1 && params.cellsWithText == params.cols && params.IsClosed() &&
@@ -223,7 +239,8 @@ int16_t PageSearch::AcceptSortedOut() {
   for (zqListElement *element = low.Head(), *next; element; element = next) {
     next = element->Next();
     zqTblPrototype& grid = PayloadOf<zqTblPrototype>(element);
-    const zqTblStructParams params = CalcTblStructParams(Text(), grid);
+    const zqTblStructParams params =
+        CalcTblStructParams(Text(), grid.GetNumbOfRows() == 1 ? WithoutTicks(grid, m_beams) : grid);
     const bool rated = grid.confidence >= zqTableThreshold && !grid.hasFewLines;
     if ((rated || IsOfOneMakeWithAnother(grid)) && IsTableAllTheSame(grid, params)) {
       if (const int16_t status = Accept(grid, params); status != zqStatusOK) return status;
