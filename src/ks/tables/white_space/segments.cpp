@@ -175,12 +175,15 @@ class RowsWithColumns {
   bool RunsAcross(int32_t row) const {
     return m_matrix[row].lines.size() == 1 && 2 * CellsAt(row).others > std::ssize(m_cells);
   }
-  /// A line or more above or below the rows, to the left of all cells, though these begin at one place.
+  /// A line or more above or below the rows, to the left of all cells, though these begin at one place or
+  /// behind the whole text.
   bool BeginsBefore(int32_t row, int32_t gap) const {
     constexpr int32_t kSameEdge = 3;  // units
     if (gap < m_matrix[row].height) return false;
     int32_t nearest = INT32_MAX, farthest = INT32_MIN;
     const zqSegm text = m_matrix[row].bounds.XProj();
+    if (std::ranges::all_of(m_cells, [&](const OneDSet& cells) { return text.end < cells.Start(); }))
+      return true;
     for (const OneDSet& cells : m_cells) {
       if (!Overlap(text, cells.GetFirstSegm())) continue;
       nearest = std::min(nearest, cells.Start());
