@@ -215,7 +215,7 @@ MADE = {
          "BT /F 6 Tf 72 62 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour.) Tj ET\n", ruled(72, 3) + prose(240, 3)],
         [piece(5) + piece(3)], "Theboardoftheoldharbour."),
     "unruled_rows_go_on": (
-        [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 3 + ["DDDD"]], "Pier44.1"),
+        [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 4], "Pier44.1"),
     "an_unruled_table_goes_on": (
         [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 5, 4) + prose(170, 4) + FOOT], [["HHHH"] + ["HDDD"] * 8], "Pier44.1"),
     # A name that goes on in the next line, and one of two rows.
@@ -244,7 +244,7 @@ MADE = {
     "notes_below_unruled_rows_that_go_on": (
         [prose(72, 38) + "BT /F 6 Tf 440 210 Td (1) Tj ET\n" + prices(600, 4) +
          "BT /F 6 Tf 72 113 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour, which meets on the first day) Tj 0 -10 Td (of every month.) Tj ET\n" + FOOT,
-         prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 3 + ["DDDD"]], "Pier44.1"),
+         prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 4], "Pier44.1"),
     "notes_below_unruled_rows_amid_text": (
         [prose(72, 26) + prices(430, 4) + "BT /F 6 Tf 72 302 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour.) Tj ET\n" + prose(520, 12) + FOOT,
          prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 3], "Pier44.1"),

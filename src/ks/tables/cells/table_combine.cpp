@@ -80,6 +80,19 @@ void ContinueWithData(zqTable& piece) {
   for (zqTableCell* cell : cells) SetHeader(*cell, cell == cells.front() && named > 1);
 }
 
+/// Makes the first cell of a piece that is a single row its name, as in the rows before it. One row alone
+/// does not show that it has a name.
+void NameSingleRow(zqTable& first, zqTable& piece) {
+  const auto isNamed = [](zqTableRow* row) {
+    const std::vector<zqTableCell*> cells = CellsUnder(*row);
+    return cells.size() > 1 && cells[0]->m_header && !cells[1]->m_header;
+  };
+  const std::vector<zqTableRow*> before = RowsUnder(first), rows = RowsUnder(piece);
+  if (rows.size() != 1 || std::ranges::count_if(before, isNamed) < 2 || !isNamed(before.back())) return;
+  if (const std::vector<zqTableCell*> cells = CellsUnder(*rows.front()); cells.size() > 1)
+    SetHeader(*cells.front(), true);
+}
+
 /// Whether the page has cut a row, whose rest begins the next one: a sentence goes on in one of its cells, or
 /// it has no name and is the only one. Where both parts have numbers they are two rows.
 bool IsRowCut(const zqTblData& table, const zqTblData& rest) {
@@ -188,6 +201,8 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
 
   if (below && !secondRecord->m_firstRowStandsOut && secondRecord->m_firstRow != firstRecord->m_firstRow)
     ContinueWithData(second);
+  if (below && !secondRecord->m_firstRow.empty() && !secondRecord->m_firstRow.front().empty())
+    NameSingleRow(first, second);
   // What is first on a sheet names its rows no more.
   for (zqTableRow* row : below ? std::vector<zqTableRow*>() : RowsUnder(second))
     if (std::vector<zqTableCell*> cells = CellsUnder(*row); row != secondRow && !cells.empty())
