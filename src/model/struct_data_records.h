@@ -47,6 +47,7 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   std::vector<std::wstring> m_firstRow, m_lastRow;
   bool m_firstRowStandsOut = false;
   size_t m_lookOfHeads = 0;
+  size_t m_words = 0;          ///< what it says, but for the number of the page; 0 where that is not known
   bool m_isNamed = false;      ///< each row has text in its first column
   bool m_hasRowNames = false;  ///< there are words in the first column, below the first row
   // Of its caption, once the captions are known: "3.2".

@@ -123,6 +123,20 @@ def running_heads(tag):
     assert "Contents" not in roman.read, roman.structure
 
 
+def running_tables(tag):
+    """A head in a frame is heard on the first page. What differs from page to page is heard on all."""
+    def framed(top, cells):
+        rules = "".join(f"{x} {top} m {x} {top - 40} l S " for x in (106, 240, 374, 508)) + "".join(
+            f"106 {y} m 508 {y} l S " for y in (top, top - 20, top - 40))
+        return rules + "".join(text(112 + 134 * (i % 3), top - 15 - 20 * (i // 3), cell) for i, cell in enumerate(cells))
+    lines = [running_text(30, 5 * page) for page in range(5)]
+    tagged = tag(["".join(text(106, 660 - 14 * i, line) for i, line in enumerate(page))
+                  + framed(760, ["Rules for boats", "Version 1.1", f"Page {n} of 5", "Harbour office", "May 2024", "Valid"])
+                  + framed(120, ["Boats", "Barges", "Sum", 10 * n, 7 * n, 17 * n]) for n, page in enumerate(lines, 1)])
+    assert tagged.read.count("Rules for boats") == 1 and tagged.artifacts("/Pagination", "/Top") == 4, tagged.structure
+    assert [str(17 * n) in tagged.read for n in range(1, 6)] == [True] * 5, tagged.structure
+
+
 def running_figures(tag):
     """A logo on each page is decoration. Pictures that differ are none, nor is a large one below the text."""
     def picture(step):
@@ -396,7 +410,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

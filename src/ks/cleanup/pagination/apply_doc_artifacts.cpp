@@ -185,7 +185,15 @@ bool zqCreateDocArtifacts::SilenceAroundLinks(zqParagraph& aside, const zqPGData
 
 bool zqCreateDocArtifacts::CreateTheArtifact(zqCSO& figure, const zqDgmData& record) {
   zqParagraph* const made = zqPlace(std::make_unique<zqParagraph>("P", true), figure, &zqCSO::InsertBefore);
-  if (made == nullptr || !made->Append(&figure)) return false;
+  if (made == nullptr) return false;
+  if (figure.IsOfType(zqTypeTable)) {  // whose rows and cells say nothing there
+    for (zqCSO* part : zqCollectAll(figure, zqAllTypes)) {
+      if (part->FirstKid(true) == nullptr && !made->Append(part)) return false;
+    }
+    if (!zqCSO::Delete(&figure, true)) return false;
+  } else if (!made->Append(&figure)) {
+    return false;
+  }
   made->m_artifactLocation = record.m_artifactLocation;
   const bool runs = zqIsPageLocation(record.m_artifactLocation);
   const uint32_t edges = runs ? zqPageLocations[static_cast<size_t>(record.m_artifactLocation)] : 0;

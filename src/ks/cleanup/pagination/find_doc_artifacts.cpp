@@ -93,6 +93,29 @@ void FindDesign(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
   }
 }
 
+/// The head or foot of the pages may be set as a table, with the title, the date and the number of the page.
+/// It is heard on the first of them.
+void FindRunningTables(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
+  constexpr int32_t kPartOfPage = 5;           // that a head or foot keeps to
+  constexpr size_t kFewest = 3, kOneIn = 3;    // pages
+  constexpr int16_t kAtHead = 1, kAtFoot = 6;  // of zqPageLocations
+  const int32_t band = end / kPartOfPage;
+  std::map<std::pair<int16_t, size_t>, std::vector<zqDgmData*>> copies;  // by place and words
+  for (uint32_t i = 1; i < diagrams.Num(); ++i) {
+    auto* const table = dynamic_cast<zqTblData*>(diagrams.Get(i));
+    if (table == nullptr || table->m_words == 0) continue;
+    const bool isAtHead = table->m_rect.bottom <= band;
+    if (isAtHead || table->m_rect.top >= end - band)
+      copies[{isAtHead ? kAtHead : kAtFoot, table->m_words}].push_back(table);
+  }
+  for (const auto& [look, tables] : copies) {
+    if (tables.size() < kFewest || kOneIn * tables.size() < static_cast<size_t>(pages)) continue;
+    for (zqDgmData* const table : tables) {
+      if (table->m_page != tables.front()->m_page) table->m_artifactLocation = look.first;
+    }
+  }
+}
+
 }  // namespace
 
 zqFindDocArtifacts::zqFindDocArtifacts(uint32_t onMask, uint32_t exceptMask) : zqDocData(onMask, exceptMask) {
@@ -124,14 +147,15 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
   if (m_diagramData != nullptr) {
     FindRunningFigures(*m_diagramData, linesOn, end, PageIndex());
     FindDesign(*m_diagramData, end, PageIndex());
+    FindRunningTables(*m_diagramData, end, PageIndex());
     FindSignsBeforeTexts(*m_diagramData, *m_paragraphData);
     for (uint32_t i = 1; i < m_diagramData->Num(); ++i) {
       const zqDgmData* const diagram = m_diagramData->Get(i);
-      if (const auto* table = dynamic_cast<const zqTblData*>(diagram)) {
+      if (diagram == nullptr || zqIsPageLocation(diagram->m_artifactLocation)) continue;
+      if (const auto* table = dynamic_cast<const zqTblData*>(diagram))
         texts.AddTable(*table);
-      } else if (diagram != nullptr && !zqIsPageLocation(diagram->m_artifactLocation)) {
+      else
         texts.AddFigure(*diagram);
-      }
     }
   }
   std::map<uint32_t, std::unique_ptr<zqRunningHeads>> heads;
