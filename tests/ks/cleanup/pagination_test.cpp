@@ -792,7 +792,6 @@ TEST(Pagination, HeadsStandAboveTables) {
   }
 }
 
-// The head of a chapter may stand above a page that is blank or a picture.
 TEST(Pagination, NotesStandWhereTheirTablesEnd) {
   constexpr int32_t kEnds[] = {3000, 5000, 4000, 5500, 4500, 5500};  // twice at the same place
   Document document(6);
@@ -833,6 +832,7 @@ TEST(Pagination, DatesThatTellReportsApartAreHeardWithEach) {
   }
 }
 
+// The head of a chapter may stand above a page that is blank or a picture.
 TEST(Pagination, WhatStandsAloneOnMostOfItsPagesIsTheirText) {
   const struct {
     int32_t blank;  ///< of its four pages

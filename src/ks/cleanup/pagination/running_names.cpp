@@ -1,4 +1,5 @@
-// The running texts that do not recur: heads that change with the chapter, and numbers of single pages.
+// The running texts that do not recur: heads that change with the chapter, and numbers of single pages. And
+// what of all running texts is heard once.
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
