@@ -27,7 +27,6 @@ struct zqTxtLn {
   /// The line with its bullet and the rule that decorates it.
   zqRect CombinedFrame() const;
   void InitCombinedFrame();
-  void AddGraphBullet(zqGraphicElem* bullet) { graphBullet = bullet; }
   void AddCharBullet(zqTxtLn& bulletRecord);
   /// At most one comes out true; neither for a line whose direction is odd.
   void GetDirection(bool* horizontal, bool* vertical) const;

@@ -15,14 +15,12 @@
 
 namespace {
 
-bool IsOnPageOrInTable(const zqCSO& object) { return object.Parent()->IsOfType(zqTypePage | zqTypeTable); }
-
 std::vector<zqCSO*> LinesOnPage(zqCSO* page, uint32_t typeMask) {
   std::vector<zqCSO*> lines;
   const zqRect& pageRect = page->m_visRect;
   zqObjBag_It<zqCSO> objects(*page, typeMask);
   while (zqCSO* object = objects++) {
-    if (!IsOnPageOrInTable(*object)) continue;
+    if (!object->Parent()->IsOfType(zqTypePage | zqTypeTable)) continue;
     const zqRect& rect = object->m_visRect;
     if (rect.IsValid() && pageRect.Contains(rect, 100)) lines.push_back(object);
   }
@@ -130,7 +128,6 @@ void pageEnvGroup::ReleaseMem() {
 }
 
 void zqPageEnvironment::Clear() {
-  m_status = zqStatusOK;
   m_rulingLines = nullptr;
   m_pageRect = m_textRect = zqRect();
   m_minLineSize = m_avgLineSize = m_maxLineSize = 0;
@@ -140,7 +137,6 @@ void zqPageEnvironment::Clear() {
 }
 
 void zqPageEnvironment::ReleasePage() {
-  m_horzRulesHist.Clear();
   m_vertRulesHist.Clear();
   Clear();
 }
@@ -148,12 +144,8 @@ void zqPageEnvironment::ReleasePage() {
 int16_t zqPageEnvironment::CollectPageInfo(zqCSO* page, pageEnvGroup& group) {
   if (page == nullptr) return zqStatusNoObject;
   group.pageRect = m_pageRect = page->m_visRect;
-  for (const auto step : {&zqPageEnvironment::EvalTextElems, &zqPageEnvironment::FindPageSeparCandidates,
-                          &zqPageEnvironment::EvalGraphics}) {
-    m_status = (this->*step)(page, group);
-    if (m_status != zqStatusOK) break;
-  }
-  return m_status;
+  const int16_t status = EvalTextElems(page, group);
+  return status == zqStatusOK ? FindPageSeparCandidates(group) : status;
 }
 
 int16_t zqPageEnvironment::EvalTextElems(zqCSO* page, pageEnvGroup& group) {
@@ -212,9 +204,10 @@ int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) const
 
 /// Only plain gutters are worth remembering. A page without any keeps those that it had before it got its
 /// lines.
-int16_t zqPageEnvironment::FindPageSeparCandidates(zqCSO*, pageEnvGroup& group) {
+int16_t zqPageEnvironment::FindPageSeparCandidates(pageEnvGroup& group) {
   constexpr int32_t kMinLines = zqRegionPage::kMinLinesInColumn;
-  const int16_t status = OrthogLinesHistogram(m_rulingLines, true, true, group.pageRect, m_vertRulesHist);
+  const int16_t status =
+      ProjectRulingLines(m_rulingLines, true, true, group.pageRect, &m_vertRulesHist, nullptr);
   if (status != zqStatusOK) return status;
 
   zqHistogram& profile = group.columnProfile;
@@ -228,20 +221,9 @@ int16_t zqPageEnvironment::FindPageSeparCandidates(zqCSO*, pageEnvGroup& group) 
   const zqProfileSetting setting{.minLineSize = m_minLineSize,
                                  .avgLineSize = m_avgLineSize,
                                  .rulingLines = m_rulingLines,
-                                 .hasHorzRules = m_horzRulesHist.Count() > 0,
                                  .hasVertRules = m_vertRulesHist.Count() > 0,
                                  .textRect = m_textRect};
   MakePageSeparators(setting, profile, AxesOf(m_dominantOrientation).horizontal, group.separs);
-  return zqStatusOK;
-}
-
-/// Finds the graphics that lie on the page by half. The layout keeps nothing of them so far.
-int16_t zqPageEnvironment::EvalGraphics(zqCSO* page, pageEnvGroup&) {
-  zqObjBag_It<zqCSO> graphics(*page, zqAnyDrawing);
-  while (zqCSO* graphic = graphics++) {
-    [[maybe_unused]] const bool onPage =
-        IsOnPageOrInTable(*graphic) && m_pageRect.Contains(graphic->m_visRect, 50);
-  }
   return zqStatusOK;
 }
 

@@ -66,10 +66,6 @@ class zqPageEnvironment {
   /// null. An unset rectangle takes every line.
   static int16_t ProjectRulingLines(const zqList* beams, bool vertical, bool yProjection,
                                     const zqRect& within, zqHistogram* histogram, OneDSet* set);
-  static int16_t OrthogLinesHistogram(const zqList* beams, bool vertical, bool yProjection,
-                                      const zqRect& within, zqHistogram& histogram) {
-    return ProjectRulingLines(beams, vertical, yProjection, within, &histogram, nullptr);
-  }
 
   /// The separators that speak for a page: the surest first, then others that come near it.
   static std::vector<zqColSepar> GetPageSepars(const pageEnvGroup& group, size_t maxCount);
@@ -88,10 +84,8 @@ class zqPageEnvironment {
   int16_t EvalTextElems(zqCSO* page, pageEnvGroup& group);
   void MeasureLine(const zqTxtLn& line, const zqRect& frame, int64_t& sumOfSizes);
   int16_t MakeDominantTextHistograms(pageEnvGroup& group) const;
-  int16_t FindPageSeparCandidates(zqCSO* page, pageEnvGroup& group);
-  int16_t EvalGraphics(zqCSO* page, pageEnvGroup& group);
+  int16_t FindPageSeparCandidates(pageEnvGroup& group);
 
-  int16_t m_status = zqStatusOK;
   zqRect m_pageRect;
   zqRect m_textRect;
   int32_t m_minLineSize = 0;
@@ -99,7 +93,6 @@ class zqPageEnvironment {
   int32_t m_maxLineSize = 0;
   int32_t m_dominantWritingMode = -1;
   int32_t m_dominantOrientation = -1;
-  zqHistogram m_horzRulesHist;
   zqHistogram m_vertRulesHist;
   std::array<int32_t, 12> m_writingModeCounts{};
   std::array<int32_t, 4> m_orientationCounts{};

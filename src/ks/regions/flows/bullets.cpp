@@ -277,7 +277,7 @@ int32_t AttachGrBullets(zqRegionPage& page, zqElemIndex& index, const zqSegm& co
     }
     bullet->grType = zqGrBullet;
     bullet->firstLine = bullet->bulletLine;
-    LineAt(page, bullet->bulletLine).AddGraphBullet(bullet);
+    LineAt(page, bullet->bulletLine).graphBullet = bullet;
   }
   return count;
 }
