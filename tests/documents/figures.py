@@ -175,12 +175,31 @@ SLICES_OF_A_FONT = "BT /Z 110 Tf {} 337 Td (O) Tj " + "".join(f"0.{shade} g (]li
 PIES_OF_A_FONT = "".join(SLICES_OF_A_FONT.format(x) + "".join(
     text(y, "30", x + dx) for dx, y in ((15, 390), (60, 390), (15, 440), (60, 440))) for x in (150, 350)) + "0 g\n"
 
+def cut_charts(drawn, values):
+    """Three charts in frames that the edge of the sheet cuts open. A title stands close above each."""
+    middles = (190, 340, 490)
+    page = "".join(text(middle - 72, "line", 80) for middle in middles)
+    for middle in middles:
+        page += (f"q 50 60 430 680 re W n 1 0 0 1 0 {792 - middle} cm\n"
+                 "0.5 G 300 -60 m 72 -60 l 72 60 l 556 60 l 556 -60 l 300 -60 l h S\n"
+                 f"{drawn} 0 g\n" + "".join(text(792 + y, value, x) for x, y, value in values) + "Q\n")
+    return document(page + lines(600, 8))
+
+
+SLICES_IN_A_FRAME = "".join(f"0.{shade} g 270 0 m {path} l f\n" for shade, path in (
+    (4, "270 45 l 315 0"), (5, "315 0 l 270 -45"), (6, "270 -45 l 225 0"), (7, "225 0 l 270 45")))
+ROUND_SLICES = ((301, 34, "12"), (302, -30, "28"), (218, 34, "40"), (219, -30, "20"))
+ROUND_A_PICTURE = ([(180, 20 * i - 44, f"{40 - 20 * i}.00") for i in range(5)] + [(200 + 45 * i, 56, f"{i + 1}/07") for i in range(4)]
+                   + [(225 + 45 * i, 9 * i - 20, f"{3 * i + 1}.31") for i in range(3)])
+
 HEAD = text(40, "line of a head", 420) + "72 745 468 .5 re f\n"
 
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
 # decoration.
 PAGES = {
     "pies_in_frames": (document(lines(84, 4) + framed_pie(240) + framed_pie(410) + lines(500, 16)), "4 F caption F 16", 0),
+    "pies_in_cut_frames": (cut_charts(SLICES_IN_A_FRAME, ROUND_SLICES), "1 F 1 F 1 F 8", 0),
+    "pictures_of_charts_in_cut_frames": (cut_charts("q 160 0 0 90 210 -48 cm /I Do Q", ROUND_A_PICTURE), "1 F 1 F 1 F 8", 0),
     "pies_of_a_font": (document(in_gap(PIES_OF_A_FONT)), "16 F F 16", 0),
     "chart": (document(in_gap(BARS)), "16 F 16", 0),
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),

@@ -1,6 +1,7 @@
 #include "ks/regions/figures/labels_around.h"
 
 #include <algorithm>
+#include <cwctype>
 #include <map>
 #include <set>
 #include <vector>
@@ -24,6 +25,8 @@
 #include "model/text_run.h"
 
 namespace {
+
+bool IsNumeral(wchar_t c) { return std::iswdigit(static_cast<wint_t>(c)) != 0; }
 
 /// A word or two with more than a space on each side. The names below an axis are one line of several.
 struct Label {
@@ -109,18 +112,21 @@ class Drawing {
   }
 
   /// Many charts stand on a panel of their own, with their title and source. The labels stand round what is
-  /// drawn on it.
-  void SetPanelAside() {
+  /// drawn on it, and what stands beside the panel is none. Answers whether there is one.
+  bool SetPanelAside() {
     const std::vector<zqGraphicElem*> parts = m_parts;
-    const auto panel = std::ranges::find_if(
-        parts, [&](const zqGraphicElem* part) { return IsBox(*part) && part->rect.Contains(m_drawn, 100); });
-    if (panel == parts.end() || parts.size() < 2) return;
+    // The edge of the sheet may cut it open.
+    const auto panel = std::ranges::find_if(parts, [&](const zqGraphicElem* part) {
+      return IsBox(*part, zqPathOwn) && part->rect.Contains(m_drawn, 100);
+    });
+    if (panel == parts.end() || parts.size() < 2) return false;
     m_panel = *panel;
     m_parts.clear();
     m_labels.clear();
     m_drawn = {};
     m_painted = kNever;
     Add(*parts[panel == parts.begin() ? 1 : 0]);
+    return true;
   }
 
   /// Takes in what the labels show to be part of the drawing, such as the grid beyond a curve, and the labels
@@ -131,7 +137,8 @@ class Drawing {
       known = m_drawn;
       for (const int32_t i : places.Near(Inflated(m_drawn, 3 * m_page.maxLineSize))) {
         const Label& label = labels[static_cast<size_t>(i)];
-        if (RectsOverlap(label.rect, Inflated(m_drawn, kFarthest * label.size / 2)) && !IsOfOther(label))
+        if (RectsOverlap(label.rect, Inflated(m_drawn, kFarthest * label.size / 2)) && !IsOfOther(label) &&
+            (m_panel == nullptr || StandsOn(label.rect, m_panel->rect)))
           m_labels.emplace(i, &label);
       }
       RemoveHeadings();
@@ -144,7 +151,7 @@ class Drawing {
   /// Whether the labels follow the drawing: round it, or in a row or column along one of its sides. The text
   /// of a table stands between its rules.
   bool IsLabelled() const {
-    if (m_named) return true;
+    if (m_named || IsChartOnPanel()) return true;
     constexpr int32_t kFewestInRow = 3, kFewestAround = 4;
     std::map<zqDirection, std::vector<const Label*>> sides;
     ptrdiff_t around = 0;
@@ -230,7 +237,7 @@ class Drawing {
                                   [&](const zqGraphicElem* part) { return IsStroke(m_page, *part); }));
     };
     return ShorterSide(m_drawn) >= kSmallest * m_page.avgLineSize &&
-           (m_named || IsPie() || std::ranges::any_of(m_parts, draws));
+           (m_named || IsPie() || IsChartOnPanel() || std::ranges::any_of(m_parts, draws));
   }
 
   /// Answers how many lines it took.
@@ -286,6 +293,17 @@ class Drawing {
       std::ranges::for_each(part->components, add);
     }
     return slices >= kFewestSlices && meeting.IsValid();
+  }
+  /// Whether a picture shares its panel with numbers alone: those of the chart that it shows.
+  bool IsChartOnPanel() const {
+    constexpr ptrdiff_t kFewest = 3;
+    if (m_panel == nullptr || !std::ranges::all_of(m_parts, IsPicture)) return false;
+    ptrdiff_t numbers = 0;
+    return !AnyLineNear(m_page, m_panel->rect, [&](const zqTxtLn& line) {
+      if (!RectsOverlap(line.cso->m_visRect, m_panel->rect)) return false;
+      const bool isNumber = !HasWord(&line) || std::ranges::any_of(View(WideTextOf(*line.cso)), IsNumeral);
+      return (line.figureNumb < 0 && !MayBeLabel(line)) || !isNumber || ++numbers == 0;
+    }) && numbers >= kFewest;
   }
   /// Its names and values stand on the slices or beside them.
   bool StandAllRound() const {
@@ -379,13 +397,13 @@ int32_t AttachLabelsAroundDrawings(zqRegionPage& page) {
   int32_t count = 0;
   for (zqGraphicElem& element : Principals(page)) {
     if (!MayBeDrawn(element) || seen.contains(&element)) continue;
-    Drawing drawing(page, index, element);
-    drawing.AddNamedBars(charts);
-    drawing.FindLabels(labels, places);
-    if (!drawing.IsLabelled()) {
-      drawing.SetPanelAside();
-      drawing.FindLabels(labels, places);
-    }
+    Drawing whole(page, index, element), onPanel = whole;
+    whole.AddNamedBars(charts);
+    whole.FindLabels(labels, places);
+    const bool panel = onPanel.SetPanelAside();
+    onPanel.AddNamedBars(charts);
+    onPanel.FindLabels(labels, places);
+    Drawing& drawing = (panel && onPanel.IsLabelled()) || !whole.IsLabelled() ? onPanel : whole;
     seen.insert(drawing.Parts().begin(), drawing.Parts().end());
     if (!drawing.IsLabelled() || !drawing.IsDrawing()) continue;
     drawing.AddLabelsToPainted();

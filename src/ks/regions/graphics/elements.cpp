@@ -295,12 +295,12 @@ void DestroyGraphicElems(zqRegionPage& page, const std::vector<zqGraphicElem*>& 
   }
 }
 
-bool IsBox(const zqGraphicElem& element) {
+bool IsBox(const zqGraphicElem& element, zqPathType kind) {
   constexpr uint64_t kFull = 95;  // percent of its rectangle; the corners lack the rest
   if (element.csoType == zqTypeRect) return true;
   if (element.csoType != zqTypeGraphic || PathOf(element.cso)->m_data.size() > zqGraphic::kMaxExactData)
     return false;
-  zqComplex shape = VisibleShape(element);
+  zqComplex shape = *element.cso->GetComplex(kind);
   shape.Fill(true);
   return 100 * shape.Area() >= kFull * shape.BoundRect().Area();
 }

@@ -84,4 +84,4 @@ int16_t ExtractGrElemWithComponents(zqRegionPage& page, zqGraphicElem& element, 
 void DestroyGraphicElems(zqRegionPage& page, const std::vector<zqGraphicElem*>& elements);
 
 /// A box with square or round corners.
-bool IsBox(const zqGraphicElem& element);
+bool IsBox(const zqGraphicElem& element, zqPathType shape = zqPathVisible);
