@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <map>
 #include <set>
+#include <sstream>
 #include <string>
 
 #include "foundation/letter_case.h"
@@ -62,6 +64,50 @@ std::wstring BeginningOf(const zqTextLine& line) {
   return word.size() > 1 ? word : L"";
 }
 
+std::vector<std::wstring> WordsOf(const zqTextLine& line) {
+  std::wistringstream text{std::wstring(View(WideTextOf(line)))};
+  return {std::istream_iterator<std::wstring, wchar_t>(text), {}};
+}
+
+/// Whether a word is a number of so many digits, with a dash in it at most.
+bool IsNumber(std::wstring_view word, ptrdiff_t fewest, ptrdiff_t most) {
+  const auto digits = std::ranges::count_if(word, IsPlainDigit), dashes = std::ranges::count(word, L'-');
+  return digits >= fewest && digits <= most && dashes <= 1 && digits + dashes == std::ssize(word);
+}
+
+/// "5 Station Road", "Hauptstr. 12a" or "BP 532".
+bool IsStreet(const zqTextLine& line) {
+  const auto isHouse = [](std::wstring_view word) {
+    while (word.ends_with(L',')) word.remove_suffix(1);
+    if (word.size() > 1 && IsLetter(word.back())) word.remove_suffix(1);
+    return IsNumber(word, 1, 4);
+  };
+  const auto isName = [](const std::wstring& word) {
+    return word.size() > 1 && IsLetter(word[0]) && IsLetter(word[1]);
+  };
+  const std::vector<std::wstring> words = WordsOf(line);
+  return words.size() > 1 && (isHouse(words.front()) || isHouse(words.back())) &&
+         std::ranges::any_of(words, isName);
+}
+
+/// "80100 ABBEVILLE", "D-10115 Berlin", "Springfield, IL 62701" or "Leeds LS1 4DY".
+bool IsPlaceWithPostcode(const zqTextLine& line) {
+  constexpr ptrdiff_t kShortest = 4, kLongest = 8;
+  const std::vector<std::wstring> words = WordsOf(line);
+  if (words.size() < 2 || !HasLongWord(View(WideTextOf(line)))) return false;
+  const auto isCapital = [](wchar_t c) { return IsLetter(c) && !IsSmallLetter(c); };
+  std::wstring_view first = words.front();
+  const size_t dash = first.find(L'-');  // behind the country
+  if (dash < 3 && std::ranges::all_of(first.substr(0, dash), isCapital)) first.remove_prefix(dash + 1);
+  if (IsNumber(first, kShortest, kLongest)) return isCapital(words[1].front());
+
+  const std::wstring &last = words.back(), &before = words[words.size() - 2];
+  if (IsNumber(last, kShortest, kLongest))
+    return before.size() > 1 && before.size() < 4 && std::ranges::all_of(before, isCapital);
+  return words.size() > 2 && last.size() == 3 && IsPlainDigit(last[0]) && isCapital(last[1]) &&
+         isCapital(last[2]) && isCapital(before[0]) && std::ranges::any_of(before, IsPlainDigit);
+}
+
 }  // namespace
 
 bool AreInRow(zqTextLine& a, zqTextLine& b) {
@@ -115,4 +161,11 @@ bool AreTwins(std::span<const std::vector<zqTextLine*>> texts) {
   return texts.size() > 1 && shortest >= kFewestLines &&
          beginnings.size() >= std::max(kFewestAlike, (shortest + 1) / 2) &&
          std::ranges::any_of(beginnings, [](const auto& beginning) { return HasLongWord(beginning.first); });
+}
+
+bool IsPostalAddress(zqTextPieces text) {
+  const auto isPlace = [](const zqTextLine* line) { return IsPlaceWithPostcode(*line); };
+  const auto place = std::ranges::find_if(text, isPlace);
+  return place != text.end() && place - text.begin() >= 2 && text.end() - place <= 2 &&
+         IsStreet(**(place - 1)) && std::none_of(place + 1, text.end(), isPlace);
 }

@@ -25,3 +25,7 @@ bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts);
 /// of all begin alike, as in "Name: ..." or with a date, and those of one text each in its own way. In the
 /// columns of a table it is the other way round.
 bool AreTwins(std::span<const std::vector<zqTextLine*>> texts);
+/// Whether a text is the whole address of somebody, such as a customer on an invoice: a name, a street or box
+/// with its number, the place with its postcode, and at most the country. It is read as one, whatever stands
+/// beside it. In a table of places the cells have no name.
+bool IsPostalAddress(zqTextPieces text);

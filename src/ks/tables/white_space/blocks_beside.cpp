@@ -265,6 +265,50 @@ std::vector<Block> TwinsFrom(std::span<const Band> bands, size_t& next) {
   return {};
 }
 
+/// A postal address at the side of other texts, as of the number and date of an invoice, when this band
+/// begins them. A sheet writes them row by row. Amid other columns an address is a cell, and in a form its
+/// lines are the values of names, as "Street". next is moved on behind them.
+std::vector<Block> AddressFrom(std::span<const Band> bands, size_t& next) {
+  const int32_t line = bands[next].lineHeight;
+  const auto goesOn = [&](size_t band) {
+    return GapBetween(bands[band - 1].place.YProj(), bands[band].place.YProj()) < line;
+  };
+  if (next > 0 && goesOn(next)) return {};
+  size_t end = next;
+  OneDSet text;
+  do text += bands[end].cells;
+  while (++end < bands.size() && goesOn(end));
+
+  const auto isAddress = [](Block& block) {
+    std::ranges::stable_sort(block.lines, {}, [](zqTextLine* one) { return PlaceOf(*one).top; });
+    return IsPostalAddress(block.lines);
+  };
+  const auto holdsNames = [](const Block& block) {
+    return std::ranges::none_of(block.lines, [](const zqTextLine* one) {
+      return std::ranges::any_of(View(WideTextOf(*one)), IsWideDigit);
+    });
+  };
+  std::vector<Block> columns =
+      BlocksIn(bands.subspan(next, end - next), CombineSegments(text, GetTLThreshold(line)));
+  std::vector<Block> blocks;
+  bool found = false, afterAddress = true;
+  for (Block& column : columns) {
+    const bool address = isAddress(column);
+    if (address && !afterAddress && (&column != &columns.back() || holdsNames(blocks.back()))) return {};
+    found |= address;
+    if (address || afterAddress) {
+      blocks.push_back(std::move(column));
+    } else {
+      blocks.back().lines.insert(blocks.back().lines.end(), column.lines.begin(), column.lines.end());
+      Grow(blocks.back().place, column.place);
+    }
+    afterAddress = address;
+  }
+  if (!found || blocks.size() < 2) return {};
+  next = end;
+  return blocks;
+}
+
 /// The parts in which a region is to be read; none when it is to stay whole.
 std::vector<zqRect> PartsOf(const zqWSTPage& page, std::span<const Band> bands, const auto& isRow,
                             bool tablesAreFound) {
@@ -275,6 +319,7 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, std::span<const Band> bands, 
     size_t end = next;
     const bool goesOn = open && ShareColumns(bands[next - 1], band);
     std::vector<Block> blocks = goesOn ? std::vector<Block>() : TwinsFrom(bands, end);
+    if (blocks.empty() && !goesOn) blocks = AddressFrom(bands, end);
     const auto areBlocks = [&](std::vector<Block> found, bool onlyCentred = false) {
       end = TakeBandsBelow(bands, next, found);
       if (!AreNoCells(found, tablesAreFound) || (onlyCentred && !AreCentred(found)) || isRow(band))
