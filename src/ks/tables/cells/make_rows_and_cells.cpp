@@ -46,6 +46,40 @@ bool IsGapOfRule(zqRect cell, zqTable& table) {
                               [&](zqTextLine* line) { return cell.Contains(VisibleRectOf(*line), kHalf); });
 }
 
+/// What an outermost column of the grid is.
+enum class Side {
+  kColumn,
+  kOneCell,  ///< over all rows
+  kBeside,   ///< blank, and open to the page: a rule of the table only runs on above it
+};
+
+Side WhatIsAtSide(const zqTblPrototype& grid, int32_t col, zqTable& table) {
+  constexpr int32_t kHalf = 50;  // percent
+  int32_t rowSpan = 0;
+  zqRect strip;
+  if (grid.GetNumbOfRows() < 2 || grid.GetNumbOfCols() < 2 ||
+      !grid.GetCell(0, col, &rowSpan, nullptr, nullptr, &strip, 0) || rowSpan < grid.GetNumbOfRows())
+    return Side::kColumn;
+  // With its outer side, if that is drawn.
+  const zqRect all = VisibleRectOf(table);
+  if (col == 0)
+    strip.left = all.left;
+  else
+    strip.right = all.right;
+  const auto isInside = [&](zqCSO* kid) { return strip.Contains(VisibleRectOf(*kid), kHalf); };
+  return std::ranges::any_of(zqKids(table, zqAllTypes), isInside) ? Side::kOneCell : Side::kBeside;
+}
+
+/// Closes the corner below a rule that begins before the table or ends behind it. Names of rows that stand
+/// there would become one cell.
+bool CloseCornersBeside(zqTblPrototype& grid, int32_t rotation, zqTable& table) {
+  if (rotation != 0 || !grid.CloseCorners()) return false;
+  const Side left = WhatIsAtSide(grid, 0, table);
+  const Side right = WhatIsAtSide(grid, grid.GetNumbOfCols() - 1, table);
+  return left != Side::kOneCell && right != Side::kOneCell &&
+         (left == Side::kBeside || right == Side::kBeside);
+}
+
 /// The cells in reading order. Rows and columns in which no cell starts are not counted in the spans: a table
 /// cannot have them.
 std::vector<GridCell> CellsOf(const zqTblPrototype& grid, int32_t rotation, zqTable& table) {
@@ -58,6 +92,9 @@ std::vector<GridCell> CellsOf(const zqTblPrototype& grid, int32_t rotation, zqTa
       GridCell cell{row, col};
       if (!grid.GetCell(row, col, &cell.rowSpan, &cell.colSpan, nullptr, &cell.rect, rotation) ||
           IsGapOfRule(cell.rect, table))
+        continue;
+      if (rotation == 0 && row == 0 && (col == 0 || col + 1 == cols) &&
+          WhatIsAtSide(grid, col, table) == Side::kBeside)
         continue;
       rowsBefore[row + 1] = colsBefore[col + 1] = 1;
       cells.push_back(cell);
@@ -123,7 +160,8 @@ bool zqMakeRowsAndCells::FindGrid(zqTable& table, zqCSO& context, int32_t rotati
     int32_t horzCount = 0, vertCount = 0;
     grid.LoadBeamsIntoTable(PageBeams(), &horzCount, &vertCount, ownBeamsFirst);
     if (horzCount < 2 || vertCount < 2 || grid.RecalculateTable(&rect) != zqStatusOK) return false;
-    if ((grid.IsValid(true, true) || RepairWithText(grid, context, rect, rotation)) &&
+    if ((grid.IsValid(true, true) || RepairWithText(grid, context, rect, rotation) ||
+         CloseCornersBeside(grid, rotation, table)) &&
         grid.GetNumbOfCells() > 1 && grid.GetNumbOfRows() > 0 && grid.GetNumbOfCols() > 0 &&
         grid.SpanSumIsCorrect())
       return true;

@@ -115,6 +115,8 @@ class zqTblDepot {
   /// The test of the inner knots may repair some of them.
   bool IsValid(int32_t n, bool checkInternal, bool checkEdges, bool* internalOk = nullptr,
                bool* edgesOk = nullptr);
+  /// Whether the corners inside are so few that they can be mended. A table has none, a drawing has many.
+  bool CornersAreSlips(const zqTblComponent& component) const;
   /// Whether an inner line starts and ends where a line of a table can. If not, failedAt is the crossing
   /// line.
   bool LineAlternationsAreValid(const zqTblComponent& component, zqLineAxis axis, int32_t line,

@@ -11,11 +11,6 @@ namespace {
 /// Beams so close across their direction are pieces of one line.
 constexpr int32_t kCollinear = 8;  // units
 
-bool IsCorner(int32_t code) {
-  return code == zqIntersTopLeft || code == zqIntersTopRight || code == zqIntersBottomLeft ||
-         code == zqIntersBottomRight;
-}
-
 /// The lines that lie on neither of the component's two outermost grid lines.
 zqLineRange InteriorLines(const zqTblDepot& depot, const zqTblComponent& component, zqLineAxis axis) {
   const std::vector<zqBeam>& lines = depot.Lines(axis);
@@ -35,6 +30,12 @@ zqLineRange WithoutSides(const zqTblComponent::Lines& lines, Test isLeftOut) {
 struct InteriorKnots {
   int64_t all = 0;
   int64_t corners = 0;  ///< a table has none
+
+  /// With many corners inside it is a drawing, and not worth mending.
+  bool AreSlips() const {
+    constexpr int64_t kKnotsPerCorner = 8, kFewKnots = 5;
+    return all >= kKnotsPerCorner * corners || (corners == 1 && all > kFewKnots);
+  }
 };
 
 InteriorKnots CountLShapedIntersections(const zqTblDepot& depot, const zqTblComponent& component) {
@@ -185,18 +186,20 @@ bool zqTblDepot::LineAlternationsAreValid(const zqTblComponent& component, zqLin
   return verdict(looseEnd ? onLine.back().At() : -1);
 }
 
+bool zqTblDepot::CornersAreSlips(const zqTblComponent& component) const {
+  return CountLShapedIntersections(*this, component).AreSlips();
+}
+
 bool zqTblDepot::InternalIntersectionsAreValid(const zqTblComponent& component) {
-  constexpr int64_t kKnotsPerCorner = 8, kFewKnots = 5;
-  // With many corners inside it is a drawing, and not worth mending.
-  const auto [all, corners] = CountLShapedIntersections(*this, component);
-  if (all < kKnotsPerCorner * corners && !(corners == 1 && all > kFewKnots)) return false;
+  const InteriorKnots count = CountLShapedIntersections(*this, component);
+  if (!count.AreSlips()) return false;
 
   for (const zqLineAxis axis : zqBothLineAxes) {
     const zqLineRange interior = InteriorLines(*this, component, axis);
     for (const int32_t line : component.Of(axis).knotted)
       if (interior.Has(line) && !LineAlternationsAreValid(component, axis, line)) return false;
   }
-  return corners == 0 || LShapedIntersectionsRepaired(*this, component, corners);
+  return count.corners == 0 || LShapedIntersectionsRepaired(*this, component, count.corners);
 }
 
 bool zqTblDepot::FixIsolatedTIntersections() {

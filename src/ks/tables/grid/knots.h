@@ -34,6 +34,11 @@ struct zqLineAxis {
 inline constexpr zqLineAxis zqHorzLines{true}, zqVertLines{false};
 inline constexpr zqLineAxis zqBothLineAxes[] = {zqHorzLines, zqVertLines};
 
+constexpr bool IsCorner(int32_t code) {
+  return code == zqIntersTopLeft || code == zqIntersTopRight || code == zqIntersBottomLeft ||
+         code == zqIntersBottomRight;
+}
+
 /// A knot as one of its two lines sees it. A fine grid has millions, so it takes four bytes.
 class zqTblKnot {
  public:

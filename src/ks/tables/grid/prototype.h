@@ -84,6 +84,10 @@ class zqTblPrototype : public zqSubClass {
   /// answers whether the grid is valid then. Only knots change. textRows, if given, counts the text at each
   /// height.
   bool RepairBeams(int32_t rotation, const zqHistogram* textRows);
+  /// Where two inner lines end in each other's corner, the cell around it has the shape of an L. Leads one of
+  /// them on to the next line, the shorter way, and answers whether the grid is valid then. Only knots
+  /// change.
+  bool CloseCorners();
 
   zqTblDepot depot;
   uint16_t confidence = 100;    ///< that it is a table, 0 to 100

@@ -25,8 +25,13 @@ class LineRepair {
 
   bool FixBeam(const zqHistogram* textRows);
   bool TryToExtendBeam(const zqRect& table);
+  /// At a corner: how far it is to the next line, and leading the line on to that.
+  int64_t WayOn() const;
+  void LeadOn();
 
  private:
+  Neighbour Next() const { return CheckNeighborCrossings(EndsHere(m_axis.Forward()) ? 1 : -1); }
+  bool EndsHere(int32_t arm) const { return (Code() & arm) == 0; }
   Neighbour CheckNeighborCrossings(int32_t step) const;
   zqSegm Along(zqLineAxis of, int32_t line) const { return m_axis.Along(m_depot.Lines(of)[line].rect); }
   zqSegm Crossing(int32_t line) const { return Along(m_axis.Other(), line); }
@@ -99,7 +104,36 @@ bool LineRepair::TryToExtendBeam(const zqRect& table) {
   return back || forward;
 }
 
+int64_t LineRepair::WayOn() const {
+  const Neighbour next = Next();
+  return next.line < 0 ? INT64_MAX : int64_t{Crossing(next.line).DistFrom(Crossing(m_knot))};
+}
+
+void LineRepair::LeadOn() {
+  const bool forward = EndsHere(m_axis.Forward());
+  const Neighbour next = Next();
+  const int32_t through = m_axis.Other().Back() | m_axis.Other().Forward();
+  const int32_t there = next.crossed ? m_depot.knots.Code(m_axis, m_line, next.line) : through;
+  SetKnot(m_knot, Code() | (forward ? m_axis.Forward() : m_axis.Back()));
+  SetKnot(next.line, there | (forward ? m_axis.Back() : m_axis.Forward()));
+}
+
 }  // namespace
+
+bool zqTblPrototype::CloseCorners() {
+  if (!depot.CornersAreSlips(depot.FindTableParams(0))) return false;
+  for (int32_t line = 1; line + 1 < std::ssize(depot.horzBeams); ++line) {
+    const auto onLine = depot.knots.On(zqHorzLines, line);
+    for (const zqTblKnot knot : std::vector(onLine.begin(), onLine.end())) {
+      const bool inside = knot.At() > 0 && knot.At() + 1 < std::ssize(depot.vertBeams);
+      if (!inside || !IsCorner(depot.GetInters(line, knot.At()))) continue;
+      LineRepair level(*this, zqHorzLines, line, knot.At()), upright(*this, zqVertLines, knot.At(), line);
+      const int64_t along = level.WayOn(), down = upright.WayOn();
+      if (std::min(along, down) < INT64_MAX) (along < down ? level : upright).LeadOn();
+    }
+  }
+  return IsValid(true, true);
+}
 
 bool zqTblPrototype::RepairBeams(int32_t rotation, const zqHistogram* textRows) {
   if (depot.horzBeams.empty() || depot.vertBeams.empty()) return false;
