@@ -195,9 +195,12 @@ bool StandsFarOut(zqTextLine& caption, zqTextLine& line) {
 }
 
 /// The text goes on no further in than the item began, though the line before had room for more words, or
-/// ended a sentence well above. The lines of a centred title do so, too, but do not fill the column.
+/// ended a sentence well above. The lines of a centred title do so, too, but do not fill the column, and have
+/// no bullet.
 bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
-  const bool centred = HaveOneCentre(last, line) && line.End() + line.Block() < textEnd;
+  const zqTmpStr<wchar_t> label = Trimmed(WideTextOf(item));
+  const bool centred = HaveOneCentre(last, line) && line.End() + line.Block() < textEnd &&
+                       !(label.length() > 0 && IsBulletShape(label[0]));
   const int64_t further = int64_t{line.Start(&item.m_visRect)} - line.Start(), height = line.Block();
   const bool apart = further > height && int64_t{line.Before()} - line.After(&last.m_visRect) >= height;
   const bool isBroken = IsFull(last) && GoesOnWithSmallLetter(View(WideTextOf(last)), View(WideTextOf(line)));
