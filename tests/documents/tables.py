@@ -345,12 +345,6 @@ MADE = {
          "".join(text(x, 170 + 18 * row, f"{word}{row}") for row in range(5)
                  for x, word in zip([78, 200, 340], ["north", "heron", "timber"])) + prose(290, 4)],
         [["HHH"] + ["DDD"] * 5], "minutes.PierShipCargonorth0"),
-    "two_larger_heads_between_rules": (
-        [prose(60, 4) + rules([], [139, 154], (72, 400), (0, 0)) +
-         (text(100, 150, "Latitude") + text(250, 150, "Period")).replace("/F 10", "/F 12") +
-         "".join(text(110, 165 + 15 * row, f"{50 + row}") + text(250, 165 + 15 * row, f"{11 + row} June to {20 - row} July")
-                 for row in range(6)) + prose(270, 4)],
-        [["HH"] + ["HD"] * 6], "minutes.LatitudePeriod5011June"),
     "rule_under_the_head_alone": (
         [prose(72, 4) + rules([], [156], (72, 540), (0, 0)) +
          "".join(text(x, 150, word) for x, word in zip([78, 180, 280, 380], ["Module", "Paper", "Date", "Room"])) +

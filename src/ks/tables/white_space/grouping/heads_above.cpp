@@ -17,10 +17,7 @@ class Heads {
  public:
   Heads(zqWSTPage& page, zqCSO& table, const std::vector<zqRect>& rules)
       : m_page(page), m_table(table), m_place(PlaceOf(table)), m_rules(rules) {
-    for (zqTextLine* line : UprightLines(table)) {
-      NoteLineHeight(m_line, PlaceOf(*line).Height());
-      m_text += PlaceOf(*line).XProj();
-    }
+    for (zqTextLine* line : UprightLines(table)) NoteLineHeight(m_line, PlaceOf(*line).Height());
     for (const zqBeam* beam : page.rules.Touching(m_place.XProj(), false)) {
       const zqRect rule = PlaceOf(*beam);
       if (!IsSeparator(*beam) || !m_place.YProj().IsValInside(rule.top) ||
@@ -52,7 +49,7 @@ class Heads {
       beside |=
           std::ranges::count_if(m_edges, [&](int32_t edge) {
             return row.bounds.left < edge && edge < row.bounds.right && IsFree(edge, row.bounds.YProj());
-          }) > (m_edges.size() > 1 || HasValue(row) ? 1 : 0);
+          }) > 1;
       if (row.lines.size() == 1) alone.push_back(row.lines.front().line);
     }
     return beside && !IsRunningText(alone) && !AreLinesOfText(m_rows) &&
@@ -91,11 +88,6 @@ class Heads {
  private:
   static constexpr int32_t kSameEdge = 8, kSameLine = 5;  // units
 
-  /// Beside a single text a time or a number begins a row, and names no column.
-  static bool HasValue(const zqWSTLine& row) {
-    return std::ranges::any_of(
-        row.lines, [](const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; });
-  }
   /// How many lines stand below each other. Those of heads side by side may do so at heights of their own.
   int32_t LinesOfHighest() const {
     std::vector<std::pair<zqSegm, int32_t>> lines;  // with their number from the top
@@ -120,13 +112,12 @@ class Heads {
            std::ranges::none_of(m_page.rules.Touching(m_place.YProj(), true), partsRows);
   }
   bool SpansTable(const zqRect& rule) const {
-    const zqSegm text = Extent(m_text);
-    return rule.left <= text.start + 2 * m_line && text.end <= rule.right + 2 * m_line;
+    return rule.left <= m_place.left + 2 * m_line && m_place.right <= rule.right + 2 * m_line;
   }
   /// Or all of it but the names of its rows, which need no heads.
   bool SpansValues(const zqRect& rule) const {
     return !m_edges.empty() && rule.left > m_place.left + 2 * m_line &&
-           rule.left <= m_edges.front() + 2 * m_line && Extent(m_text).end <= rule.right + 2 * m_line;
+           rule.left <= m_edges.front() + 2 * m_line && m_place.right <= rule.right + 2 * m_line;
   }
   /// Another rule of the table is as long: below the heads, or below the rows. One over the values alone ends
   /// where the others do.
@@ -264,7 +255,6 @@ class Heads {
   zqCSO& m_table;
   const zqRect m_place;
   const std::vector<zqRect>& m_rules;  ///< of the page
-  OneDSet m_text;                      ///< across: the table may be as wide as the text that it was cut from
   int32_t m_line = kUnmeasured;
   std::vector<int32_t> m_laid;   ///< the separators of the columns in its first row
   std::vector<int32_t> m_edges;  ///< the same, with room for the heads
