@@ -36,17 +36,18 @@ void AddPageArtifacts(const zqList* artifacts, std::deque<zqPGData>& made, zqRun
   }
 }
 
+constexpr int32_t kEdgeOfPage = 5;                       // the part that a head or foot keeps to
+constexpr size_t kFewestRunning = 3, kOneInRunning = 3;  // pages
+constexpr int16_t kRunsAtHead = 1, kRunsAtFoot = 6;      // of zqPageLocations
+
 /// A logo or an ornament that many pages have at their head or foot is decoration, as the words beside it
 /// are. It may stand a little elsewhere on each, and touch another. What they have in common behind all their
 /// text, such as a letterhead, may hold words, and is heard on the first of them.
 void FindRunningFigures(const zqDgmPtrArray& diagrams, const std::map<int32_t, int32_t>& linesOn, int32_t end,
                         int32_t pages) {
-  constexpr int32_t kPartOfPage = 5;           // that a head or foot keeps to
-  constexpr size_t kFewest = 3, kOneIn = 3;    // pages
-  constexpr int16_t kAtHead = 1, kAtFoot = 6;  // of zqPageLocations
   constexpr int16_t kBehindText = -1;
   constexpr int32_t kFewestLines = 5;  // else the drawing is the page
-  const int32_t band = end / kPartOfPage;
+  const int32_t band = end / kEdgeOfPage;
   std::map<std::pair<int16_t, size_t>, std::set<int32_t>> pagesOf;  // by place and looks
   std::vector<std::pair<zqDgmData*, int16_t>> atEdge;
   for (uint32_t i = 1; i < diagrams.Num(); ++i) {
@@ -58,17 +59,18 @@ void FindRunningFigures(const zqDgmPtrArray& diagrams, const std::map<int32_t, i
                           lines->second >= kFewestLines;
     const bool isAtHead = place.bottom <= band, isAtFoot = place.top >= end - band && place.Height() <= band;
     if (!isBehind && !isAtHead && !isAtFoot) continue;
-    atEdge.emplace_back(record, isBehind ? kBehindText : isAtHead ? kAtHead : kAtFoot);
+    atEdge.emplace_back(record, isBehind ? kBehindText : isAtHead ? kRunsAtHead : kRunsAtFoot);
     for (const size_t part : record->m_parts) pagesOf[{atEdge.back().second, part}].insert(record->m_page);
   }
   for (const auto& [figure, location] : atEdge) {
     const bool runs =
         std::ranges::all_of(figure->m_parts, [&, at = location, page = figure->m_page](size_t part) {
           const std::set<int32_t>& on = pagesOf.at({at, part});
-          return on.size() >= kFewest &&
-                 (at == kBehindText ? page != *on.begin() : kOneIn * on.size() >= static_cast<size_t>(pages));
+          return on.size() >= kFewestRunning &&
+                 (at == kBehindText ? page != *on.begin()
+                                    : kOneInRunning * on.size() >= static_cast<size_t>(pages));
         });
-    if (runs) figure->m_artifactLocation = location == kBehindText ? kAtFoot : location;
+    if (runs) figure->m_artifactLocation = location == kBehindText ? kRunsAtFoot : location;
   }
 }
 
@@ -96,20 +98,18 @@ void FindDesign(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
 /// The head or foot of the pages may be set as a table, with the title, the date and the number of the page.
 /// It is heard on the first of them.
 void FindRunningTables(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
-  constexpr int32_t kPartOfPage = 5;           // that a head or foot keeps to
-  constexpr size_t kFewest = 3, kOneIn = 3;    // pages
-  constexpr int16_t kAtHead = 1, kAtFoot = 6;  // of zqPageLocations
-  const int32_t band = end / kPartOfPage;
+  const int32_t band = end / kEdgeOfPage;
   std::map<std::pair<int16_t, size_t>, std::vector<zqDgmData*>> copies;  // by place and words
   for (uint32_t i = 1; i < diagrams.Num(); ++i) {
     auto* const table = dynamic_cast<zqTblData*>(diagrams.Get(i));
     if (table == nullptr || table->m_words == 0) continue;
     const bool isAtHead = table->m_rect.bottom <= band;
     if (isAtHead || table->m_rect.top >= end - band)
-      copies[{isAtHead ? kAtHead : kAtFoot, table->m_words}].push_back(table);
+      copies[{isAtHead ? kRunsAtHead : kRunsAtFoot, table->m_words}].push_back(table);
   }
   for (const auto& [look, tables] : copies) {
-    if (tables.size() < kFewest || kOneIn * tables.size() < static_cast<size_t>(pages)) continue;
+    if (tables.size() < kFewestRunning || kOneInRunning * tables.size() < static_cast<size_t>(pages))
+      continue;
     for (zqDgmData* const table : tables) {
       if (table->m_page != tables.front()->m_page) table->m_artifactLocation = look.first;
     }

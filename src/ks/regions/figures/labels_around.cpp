@@ -1,7 +1,6 @@
 #include "ks/regions/figures/labels_around.h"
 
 #include <algorithm>
-#include <cwctype>
 #include <map>
 #include <set>
 #include <vector>
@@ -25,8 +24,6 @@
 #include "model/text_run.h"
 
 namespace {
-
-bool IsNumeral(wchar_t c) { return std::iswdigit(static_cast<wint_t>(c)) != 0; }
 
 /// A word or two with more than a space on each side. The names below an axis are one line of several.
 struct Label {
@@ -301,7 +298,7 @@ class Drawing {
     ptrdiff_t numbers = 0;
     return !AnyLineNear(m_page, m_panel->rect, [&](const zqTxtLn& line) {
       if (!RectsOverlap(line.cso->m_visRect, m_panel->rect)) return false;
-      const bool isNumber = !HasWord(&line) || std::ranges::any_of(View(WideTextOf(*line.cso)), IsNumeral);
+      const bool isNumber = !HasWord(&line) || std::ranges::any_of(View(WideTextOf(*line.cso)), IsPlainDigit);
       return (line.figureNumb < 0 && !MayBeLabel(line)) || !isNumber || ++numbers == 0;
     }) && numbers >= kFewest;
   }
