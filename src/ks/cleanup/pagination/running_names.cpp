@@ -375,9 +375,8 @@ bool zqRunningTexts::IsSaidWithNumbers(const Text& text, std::span<const Page> p
   });
 }
 
-/// What only a running head says is heard where it stands first. One of the whole document is so only where
-/// it interrupts nothing, at the very beginning: it may be the first sentence on each page of an exam. So is
-/// the name on a sheet that says nothing else.
+/// What only a running head says is heard where it stands first and interrupts no sentence: it may be the
+/// first one on each page of an exam. So is the name on a sheet that says nothing else.
 void zqRunningTexts::KeepFirstNames() {
   // Of several reports in one document, the dates may tell them apart that stand above each.
   std::unordered_map<size_t, std::set<size_t>> parts;  // by words
@@ -400,7 +399,12 @@ void zqRunningTexts::KeepFirstNames() {
     return page > 0 && SentenceGoesOn(View(text(std::views::reverse(m_pages[page - 1].texts))),
                                       View(text(m_pages[page].texts)));
   };
-  std::vector<std::pair<size_t, Text*>> firsts;
+  struct First {
+    size_t page;
+    Text* text;
+    bool headsNothing;
+  };
+  std::vector<First> firsts;
   std::unordered_map<size_t, size_t> lastPages;
   for (size_t number = 0; number < m_pages.size(); ++number) {
     for (Text& text : m_pages[number].texts) {
@@ -416,19 +420,23 @@ void zqRunningTexts::KeepFirstNames() {
                          !zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
       // Above tables alone it is their title, also with the number of the page.
       const bool isTitle = !text.countsOn || (m_pages[number].lettersWithin == 0 && !NamesPage(text));
-      if (!isAll && isOfDocument && !tellsPart(text) && (number > 0 || text.side != kHead || !isTitle))
-        continue;
+      const bool namesDocument = !isAll && isOfDocument && !tellsPart(text);
+      const bool isFirstHead =
+          text.side == kHead &&
+          (number == 0 ? isTitle
+                       : !text.countsOn && !isAmidSentence(number) && !lastPages.contains(text.words));
+      if (namesDocument && !isFirstHead) continue;
       // Behind the text of its page the name would come too late.
       if (!isAll && text.side == kFoot && text.countsOn) continue;
       const auto [last, isFirst] = lastPages.try_emplace(tellsPart(text) ? partOf(text) : text.words, number);
       if ((isFirst || number > last->second + kReach) && !(tellsPart(text) && isAmidSentence(number)))
-        firsts.emplace_back(number, &text);
+        firsts.push_back({number, &text, namesDocument && number > 0});
       last->second = number;
     }
   }
   if (firsts.empty()) return;
   zqSaidNames all(HeardTexts(0, m_pages.size()));
-  for (const auto& [page, text] : firsts) {
+  for (const auto& [page, text, headsNothing] : firsts) {
     // Far from where the heads of a part begin, another title may begin with the same words.
     const size_t first = page - std::min(page, kReach), last = std::min(page + kReach, m_pages.size() - 1);
     const bool isSaid = tellsPart(*text)
@@ -437,7 +445,7 @@ void zqRunningTexts::KeepFirstNames() {
     all.Add(*text->record);
     if (isSaid) continue;
     text->side = kNoSide;
-    text->record->m_headsNothing = !MayHead(m_pages[page], *text);
+    text->record->m_headsNothing = headsNothing || !MayHead(m_pages[page], *text);
   }
 }
 

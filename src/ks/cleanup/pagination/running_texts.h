@@ -21,7 +21,7 @@
 ///  - small print that many pages have at the same place beside their text, as the names of parts on slides.
 /// Everything else is text, though it recurs or counts on: copies of one letter, the titles of slides, years
 /// above budgets, the names of rows beside a table. What only running heads say is heard where it stands
-/// first, but that of the whole document at its beginning alone; what only feet say, at its end.
+/// first; what only feet say, at the end of the document.
 ///
 /// A page by itself does not know what recurs. So it keeps what may be decoration in a paragraph of its own;
 /// a rule that takes text out of the page at once must be sure of it.
