@@ -162,9 +162,9 @@ class RuledRow {
         m_cells, [](const CellOfRow& cell) { return std::ranges::any_of(cell.lines, &LineInCell::goesOn); });
   }
   bool KeepsStep(const CellOfRow& cell, const CellOfRow& values) const;
-  bool Spans(const CellOfRow& cell, const CellOfRow& values) const;
+  bool Spans(const CellOfRow& cell, const CellOfRow& values, const std::vector<LineInCell>& rows) const;
   /// The extents of a rule between such rows: it stops at cells that span them.
-  std::vector<zqRect> PartsOfRule(const CellOfRow& values) const;
+  std::vector<zqRect> PartsOfRule(const CellOfRow& values, const std::vector<LineInCell>& rows) const;
   bool PartsTexts(int32_t y) const;
   std::vector<int32_t> JointsOf(const zqObjectCache& columnRules) const;
 
@@ -232,12 +232,13 @@ bool RuledRow::KeepsStep(const CellOfRow& cell, const CellOfRow& values) const {
 }
 
 /// Whether the text of a cell belongs to all rows: it stands in their middle, runs on, or is beside none. A
-/// few names that fill their cell may seem to run on.
-bool RuledRow::Spans(const CellOfRow& cell, const CellOfRow& values) const {
+/// few names that fill their cell may seem to run on, and a few values may stand in the middle.
+bool RuledRow::Spans(const CellOfRow& cell, const CellOfRow& values,
+                     const std::vector<LineInCell>& rows) const {
   if (KeepsStep(cell, values)) return false;
   if (cell.reachesOut || cell.lines.empty()) return cell.reachesOut;
   const auto isBesideNone = [&](const LineInCell& line) {
-    return std::ranges::none_of(values.lines, [&](const LineInCell& value) { return IsBeside(line, value); });
+    return std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); });
   };
   if (2 * std::ranges::count_if(cell.lines, &LineInCell::goesOn) >= std::ssize(cell.lines) ||
       std::ranges::any_of(cell.lines, isBesideNone))
@@ -246,17 +247,18 @@ bool RuledRow::Spans(const CellOfRow& cell, const CellOfRow& values) const {
     return cell.lines.front().Centre() < value.Centre() && value.Centre() < cell.lines.back().Centre() &&
            std::ranges::none_of(cell.lines, [&](const LineInCell& line) { return IsBeside(line, value); });
   };
-  if (std::ranges::any_of(values.lines, isLeftOut)) return false;
+  if (std::ranges::any_of(values.lines, isLeftOut) || IsColumnOfValues(cell, m_margin)) return false;
   const int32_t first = values.lines.front().Centre(), last = values.lines.back().Centre();
   const int64_t offMiddle = int64_t{cell.lines.front().Centre()} + cell.lines.back().Centre() - first - last;
   return std::abs(offMiddle) * (std::ssize(values.lines) - 1) < int64_t{last} - first;
 }
 
-std::vector<zqRect> RuledRow::PartsOfRule(const CellOfRow& values) const {
+std::vector<zqRect> RuledRow::PartsOfRule(const CellOfRow& values,
+                                          const std::vector<LineInCell>& rows) const {
   std::vector<zqRect> parts;
   bool open = false;
   for (const CellOfRow& cell : m_cells) {
-    const bool spans = Spans(cell, values);
+    const bool spans = Spans(cell, values, rows);
     if (!spans && open) parts.back().right = cell.rect.right;
     if (!spans && !open) parts.push_back(cell.rect);
     open = !spans;
@@ -289,7 +291,7 @@ std::vector<zqRect> RuledRow::MissingRules() const {
     if (std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); }))
       rows.push_back(line);
 
-  const std::vector<zqRect> pieces = PartsOfRule(*values);
+  const std::vector<zqRect> pieces = PartsOfRule(*values, rows);
   std::vector<zqRect> rules;
   std::ranges::sort(rows, {}, &LineInCell::Centre);
   for (size_t i = 1; i < rows.size(); ++i) {
@@ -350,10 +352,12 @@ std::vector<zqRect> RuledRow::RulesAtJoints(const zqObjectCache& columnRules) co
   endRow(m_extent.bottom);
 
   // What has no name of its own belongs to the row above, and so does what follows a text that stands alone.
-  const auto holdsRows = [&](const CellOfRow& cell) { return !cell.lines.empty() && !Spans(cell, rows); };
+  const auto holdsRows = [&](const CellOfRow& cell) {
+    return !cell.lines.empty() && !Spans(cell, rows, rows.lines);
+  };
   const auto names = std::ranges::find_if(m_cells, holdsRows);
   if (names == m_cells.end() || std::none_of(std::next(names), m_cells.end(), holdsRows)) return {};
-  const std::vector<zqRect> parts = PartsOfRule(rows);
+  const std::vector<zqRect> parts = PartsOfRule(rows, rows.lines);
   std::vector<zqRect> rules;
   for (size_t i = 0; i < joints.size(); ++i) {
     const auto isNamed = [&](const LineInCell& name) { return IsBeside(name, rows.lines[i + 1]); };
