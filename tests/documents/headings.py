@@ -248,6 +248,18 @@ def unlike_slides():
     return slides
 
 
+def telling_slides():
+    """The titles of two are whole sentences, and the last word stands alone. One has none, and goes on with a list."""
+    def body(name):
+        return f"0 g /F 18 Tf 26 TL 0 -80 Td ({name} bring fish, and fish brings guests.) ' (Guests come for {name.lower()}, not for the fish.) '"
+    slides = [f"BT /F 32 Tf 0 0 0.8 rg 60 460 Td ({name}) Tj {body(name)} ET" for name in ("Boats", "Nets", "Lamps", "Piers", "Hooks")]
+    said = [("Masters should know by name all guests who come more than", "once, and should greet them on the pier."),
+            ("Guests should know what a harbour costs in winter, when no", "boat comes in, and should give.")]
+    slides += [f"BT /F 22 Tf 0.3 g 26 TL 60 490 Td {' '.join(f'({line}) {chr(39)}' for line in lines)} {body(lines[0][:6])} ET" for lines in said]
+    items = " ".join(f"({n}. A master who has no {what} may ask for ours.) '" for n, what in enumerate(("boat", "net", "lamp"), 4))
+    return [*slides, f"BT /F 22 Tf 30 TL 60 500 Td {items} ET", "BT /F 32 Tf 250 260 Td (Questions) Tj ET"]
+
+
 def examples():
     """Each page has a number in bold above what it shows, and a table. A blank moves some from the middle. The pages were shrunk to fit."""
     pages = []
@@ -521,6 +533,8 @@ def main():
         red = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "red.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "unlike.pdf").write_text(pdf(unlike_slides(), "720 540"))
         unlike = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "unlike.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "telling.pdf").write_text(pdf(telling_slides(), "720 540"))
+        telling = [f"{tag} {' '.join(text.split()[:2])}" for _, tag, text in elements(host, place / "telling.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "examples.pdf").write_text(pdf(examples()))
         shown_by = [f"{tag} {' '.join(text.split())}" for _, tag, text in elements(host, place / "examples.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "capitals.pdf").write_text(pdf([in_capitals()]))
@@ -662,6 +676,8 @@ def main():
         "titles below others in capitals": (
             capitals, ["H1 Notes", "H1 BOATS", "H2 Costs", "H2 Crews", "H1 NETS", "H2 Ropes", "H2 Hooks", "H1 LAMPS", "H2 Oil", "H2 Wicks"]),
         "titles of slides that are set unlike": (unlike, ["H1 The", "H1 Boats", "H1 Nets", "H2 Hooks", "H1 Lamps", "H1 Piers"]),
+        "titles of slides that are statements, and one that stands alone": (
+            telling, ["H1 Boats", "H1 Nets", "H1 Lamps", "H1 Piers", "H1 Hooks", "H1 Masters should", "H1 Guests should", "H1 Questions"]),
         "numbers of examples, and what they show": (shown_by, [f"H1 EXAMPLE {n} Boat with a crew of {n + 1}" for n in range(1, 7)]),
         "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),
         "letters below a Roman number, and above their parts": (

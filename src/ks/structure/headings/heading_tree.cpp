@@ -12,6 +12,7 @@
 #include "ks/structure/headings/document_title.h"
 #include "ks/structure/headings/front_matter.h"
 #include "ks/structure/headings/heading_filters.h"
+#include "ks/structure/headings/slide_titles.h"
 #include "ks/structure/headings/title_sizes.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
@@ -204,13 +205,36 @@ void AddTitle(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candid
   candidates.list.Prepend(title.release());
 }
 
-/// The title of a slide stands over its chart as a caption might. It looks like the titles of the others.
-bool TakeOutOfCaption(const zqDocSurvey& doc, const Heading& heading) {
+/// Whatever they say: the titles of slides are known by their place, all together.
+std::set<const zqPGData*> AddSlideTitles(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
+  std::vector<zqHeadingInPlace> headings;
+  for (const Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {
+    const Heading* const before = PrevEntry(c);
+    headings.push_back({c->m_pgData, before != nullptr && doc.index.NextSlot(before->m_slot) == c->m_slot});
+  }
+  const zqRect sheet = *doc.document.GetRect(zqPathOwn);
+  std::set<const zqPGData*> titles = FindSlideTitles(doc.index, sheet, headings);
+  for (const uint32_t slot : FindLeftOutTitles(doc.index, sheet, titles)) {
+    AddCandidate(doc, slot, candidates);
+    titles.insert(doc.index.CurrPGData(slot));
+  }
+  return titles;
+}
+
+/// The title of a slide stands over its chart as a caption might, and may have been read after it. It looks
+/// like the titles of the others.
+bool TakeOutOfCaption(const zqDocSurvey& doc, const Heading& heading, bool isSlideTitle) {
   const zqParagraph* const title = doc.index.ParagraphOf(heading.m_slot);
   zqCSO* const caption = title != nullptr ? title->Parent() : nullptr;
-  const bool isOverPicture = caption != nullptr && zqIsTagged(*caption, "Caption") &&
-                             caption->Next() != nullptr && caption->Next()->IsOfType(zqAnyDiagram);
-  return !isOverPicture || heading.m_confidence != zqHeadingByLook || zqDissolve(caption, false);
+  if (caption == nullptr || !zqIsTagged(*caption, "Caption")) return true;
+  const auto isPicture = [](const zqCSO* object) {
+    return object != nullptr && object->IsOfType(zqAnyDiagram);
+  };
+  if (isPicture(caption->Next()))
+    return !(isSlideTitle || heading.m_confidence == zqHeadingByLook) || zqDissolve(caption, false);
+  zqCSO* const picture = caption->Prev();
+  return !isSlideTitle || !isPicture(picture) ||
+         (picture->InsertBefore(caption) && zqDissolve(caption, false));
 }
 
 }  // namespace
@@ -223,6 +247,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   FilterOutFalseItems(doc, candidates);
   if (title != 0) AddTitle(doc, title, candidates);
   for (const uint32_t slot : FindAlike(doc, candidates)) AddCandidate(doc, slot, candidates);
+  const std::set<const zqPGData*> slideTitles = AddSlideTitles(doc, candidates);
   DropFrontMatter(doc, candidates);
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
@@ -234,7 +259,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   for (Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {
     c->m_sequence = sequence++;
     doc.headings.insert(c->m_slot);
-    if (!TakeOutOfCaption(doc, *c)) return;
+    if (!TakeOutOfCaption(doc, *c, slideTitles.contains(c->m_pgData))) return;
   }
 }
 

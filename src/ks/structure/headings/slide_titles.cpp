@@ -48,6 +48,14 @@ bool StandsAboveTitle(const zqHeadingInPlace& heading, const zqHeadingInPlace& n
          next.record->m_font.vSize > heading.record->m_font.vSize + kClearlyLarger;
 }
 
+/// In the same face, and in the place of a title or as large as one.
+bool IsSetAs(const zqPGData& line, const zqPGData& title) {
+  const zqRect own = line.AsRead(), other = title.AsRead();
+  return line.m_font.fontIndex == title.m_font.fontIndex &&
+         ((segm::Overlap(own.YProj(), other.YProj()) && segm::Overlap(own.XProj(), other.XProj())) ||
+          (line.m_font.vSize >= title.m_font.vSize && MayBeTitle(line)));
+}
+
 }  // namespace
 
 std::set<const zqPGData*> FindSlideTitles(const zqParagraphIndex& index, const zqRect& sheet,
@@ -68,4 +76,22 @@ std::set<const zqPGData*> FindSlideTitles(const zqParagraphIndex& index, const z
   const auto count = static_cast<size_t>(std::ranges::count_if(slides, isSlide));
   if (count < kSome || 2 * count <= pages.size()) titles.clear();
   return titles;
+}
+
+std::vector<uint32_t> FindLeftOutTitles(const zqParagraphIndex& index, const zqRect& sheet,
+                                        const std::set<const zqPGData*>& titles) {
+  std::set<int32_t> slides;
+  for (const zqPGData* title : titles) slides.insert(title->m_page);
+  std::vector<uint32_t> found;
+  for (uint32_t slot = 1; slot < index.NumSlots() && !titles.empty(); ++slot) {
+    const zqPGData* const line = index.CurrPGData(slot);
+    const auto isSetAs = [line](const zqPGData* title) { return IsSetAs(*line, *title); };
+    if (line == nullptr || line->m_lineCount == 0 || line->m_type == zqTextListItem ||
+        slides.contains(line->m_page) || std::ranges::none_of(View(line->m_unicode.Get()), IsLetter) ||
+        !IsSetForSlide(*line, sheet) || std::ranges::none_of(titles, isSetAs) || !BeginsSlide(index, *line))
+      continue;
+    slides.insert(line->m_page);
+    found.push_back(slot);
+  }
+  return found;
 }

@@ -14,3 +14,7 @@ struct zqHeadingInPlace {
 /// all are level: one was shrunk to fit, another set larger as it stands alone.
 std::set<const zqPGData*> FindSlideTitles(const zqParagraphIndex& index, const zqRect& sheet,
                                           const std::vector<zqHeadingInPlace>& headings);
+
+/// Slots of what is set like those titles, on slides without one: whatever it says, it is their title.
+std::vector<uint32_t> FindLeftOutTitles(const zqParagraphIndex& index, const zqRect& sheet,
+                                        const std::set<const zqPGData*>& titles);
