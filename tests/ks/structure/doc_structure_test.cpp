@@ -1483,6 +1483,30 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+// Such as the names of two people who sign.
+TEST_F(DocStructure, AShortLineDoesNotGoOnInTheNextColumn) {
+  const struct {
+    const char* text;
+    bool isFull;
+    const char *next, *found;
+  } cases[] = {{"Landlord Anne", false, "Tenant", "P:Landlord P:Tenant"},
+               {"Landlord Anne", true, "Tenant", "P:Landlord[ParagraphSpan ParagraphSpan]"},
+               {"The boats of the old harbour", false, "lie", "P:The[ParagraphSpan ParagraphSpan]"},
+               {"yes", false, "no", "P:yes P:no"}};
+  std::string expected;
+  for (const auto& c : cases) {
+    top = 600;
+    zqPGData& text = Add(c.text);
+    text.m_lastLineOpen = true;
+    text.m_lastLineFull = c.isFull;
+    top = 600;
+    Add(c.next, {.left = 2700}).m_area = 2;
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
 TEST_F(DocStructure, TheEntriesOfAListInColumnsDoNotGoOnInEachOther) {
   for (const char* first : {"Eggs", "Sentence."}) {
     top = 600;
