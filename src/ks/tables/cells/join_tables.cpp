@@ -5,6 +5,7 @@
 
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/cells/cell_types.h"
 #include "ks/tables/table_content.h"
@@ -55,6 +56,64 @@ bool LacksCorner(zqTable& upper, zqTable& lower, const TextOfTable& text) {
          text.columns.front().right <= VisibleRectOf(upper).left;
 }
 
+/// Whether nothing but words stands in the table, as in a row of heads.
+bool HoldsNoNumbers(zqTable& table) {
+  return std::ranges::none_of(ObjectsUnder(table, zqAnyText), [](zqCSO* text) {
+    return std::ranges::any_of(View(WideTextOf(*text)), IsPlainDigit);
+  });
+}
+
+/// Which columns of ruled heads each column of the rows below them fills. Some may have no values at all, and
+/// where two run together, these have both heads. Empty when two share a head, or one has none.
+std::vector<zqSegm> ColumnsOfHeads(zqTable& heads, const TextOfTable& rows) {
+  constexpr int32_t kSlack = 4;  // units that a text may reach into the next cell
+  std::vector<zqSegm> cells(heads.NumCols(), {0, 0}), columns;
+  for (zqTableCell* cell : CellsUnder(heads))
+    if (const auto column = static_cast<size_t>(cell->m_colIndex);
+        cell->m_colSpan <= 1 && column < cells.size())
+      cells[column] = VisibleRectOf(*cell).XProj();
+  for (const zqRect& text : rows.columns) {
+    if (!text.IsValid()) return {};
+    const auto isOver = [&](const zqSegm& cell) {
+      return cell.start + kSlack < text.right && text.left + kSlack < cell.end;
+    };
+    const auto first = std::ranges::find_if(cells, isOver);
+    const auto end = std::find_if_not(first, cells.end(), isOver);
+    const zqSegm column(static_cast<int32_t>(first - cells.begin()),
+                        static_cast<int32_t>(end - cells.begin()));
+    if (first == end || (!columns.empty() && column.start < columns.back().end)) return {};
+    columns.push_back(column);
+  }
+  return columns;
+}
+
+/// Puts an empty cell into each row of the table where heads have no values below them.
+bool FitToHeads(zqTable& table, const std::vector<zqSegm>& columns, const zqTable& heads) {
+  const size_t lastColumn = columns.size() - 1;
+  for (zqTableCell* cell : CellsUnder(table)) {
+    const size_t first = std::min(static_cast<size_t>(cell->m_colIndex), lastColumn),
+                 last = std::min(first + static_cast<size_t>(std::max(cell->m_colSpan, 1)) - 1, lastColumn);
+    const auto add = [&](int32_t count, int32_t x, bool (zqCSO::*how)(zqCSO*)) {
+      for (; count > 0; --count) {
+        auto empty = std::make_unique<zqTableCell>();
+        PlaceContainer(*empty, {VisibleRectOf(*cell).top, VisibleRectOf(*cell).bottom, x, x});
+        empty->m_rowSpan = cell->m_rowSpan;
+        empty->SetModified(true);
+        if (!zqPlace(std::move(empty), *cell, how)) return false;
+      }
+      return true;
+    };
+    cell->m_colSpan = columns[last].end - columns[first].start;
+    const int32_t before = columns[first].start - (first > 0 ? columns[first - 1].end : 0);
+    const int32_t behind = last == lastColumn ? static_cast<int32_t>(heads.NumCols()) - columns[last].end : 0;
+    if (!add(before, VisibleRectOf(*cell).left, &zqCSO::InsertBefore) ||
+        !add(behind, VisibleRectOf(*cell).right, &zqCSO::InsertAfter))
+      return false;
+  }
+  table.m_cols = heads.m_cols;
+  return true;
+}
+
 /// Gives each row such a cell.
 bool AddCorner(zqTable& heads, int32_t left) {
   for (zqCSO* row : zqCollectAll(heads, zqTypeTableRow)) {
@@ -67,22 +126,32 @@ bool AddCorner(zqTable& heads, int32_t left) {
   return heads.SetCellIndices();
 }
 
-/// Whether the rows of the lower table are as near as those of one, stand in its columns and have no heads of
-/// their own.
-bool AreOneTable(zqTable& upper, zqTable& lower) {
+/// Whether the rows of the lower table are as near as those of one and have no heads of their own.
+bool MayGoOn(zqTable& upper, zqTable& lower, const TextOfTable& a, const TextOfTable& b) {
+  const zqRect &above = VisibleRectOf(upper), &below = VisibleRectOf(lower);
+  return below.top > segm::Middle(above.YProj()) &&
+         below.top - above.bottom <= std::max(a.farthest, b.farthest) && !FirstRowStandsOut(lower);
+}
+
+/// Gives both tables the same columns, if they are parts of one.
+bool FitTogether(zqTable& upper, zqTable& lower) {
   if (upper.NumCols() < 2 || !IsUpright(upper) || !IsUpright(lower) ||
       upper.WritingMode() != lower.WritingMode())
     return false;
   TextOfTable a(upper);
   const TextOfTable b(lower);
-  if (LacksCorner(upper, lower, b))
+  if (!MayGoOn(upper, lower, a, b)) return false;
+  if (upper.NumCols() > lower.NumCols() && lower.NumCols() > 1 && HoldsNoNumbers(upper)) {
+    const std::vector<zqSegm> columns = ColumnsOfHeads(upper, b);
+    return !columns.empty() && FitToHeads(lower, columns, upper);
+  }
+  const bool lacksCorner = LacksCorner(upper, lower, b);
+  if (lacksCorner)
     a.columns.insert(a.columns.begin(), zqRect());
   else if (upper.NumCols() != lower.NumCols())
     return false;
-  const zqRect &above = VisibleRectOf(upper), &below = VisibleRectOf(lower);
-  return below.top > segm::Middle(above.YProj()) &&
-         below.top - above.bottom <= std::max(a.farthest, b.farthest) &&
-         HaveSameColumns(a.columns, b.columns) && !FirstRowStandsOut(lower);
+  return HaveSameColumns(a.columns, b.columns) &&
+         (!lacksCorner || AddCorner(upper, VisibleRectOf(lower).left));
 }
 
 }  // namespace
@@ -99,14 +168,12 @@ bool zqJoinTables::Process(zqCSO* page) {
   zqTable* above = nullptr;
   for (zqTable* table : TablesUnder(*page)) {
     const bool follows = above != nullptr && table->PrevSiblingOfType(kCompany) == above;
-    if (!follows || !AreOneTable(*above, *table)) {
+    if (!follows || !FitTogether(*above, *table)) {
       above = table;
       continue;
     }
     const zqRect whole = Enclosing(VisibleRectOf(*above), VisibleRectOf(*table));
-    if ((above->NumCols() < table->NumCols() && !AddCorner(*above, whole.left)) ||
-        !above->CombineVert(*table))
-      return SetError(zqStatusNoMemory);
+    if (!above->CombineVert(*table)) return SetError(zqStatusNoMemory);
     PlaceContainer(*above, whole);
   }
   return true;
