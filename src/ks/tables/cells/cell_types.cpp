@@ -529,22 +529,53 @@ bool ReadsAsData(const Cells& cells, int32_t firstColumn) {
 }
 
 /// Whether the first row has amounts over others, and nothing that names a column of them. Numbers that rise
-/// from column to column may do so.
+/// from column to column may do so, as sizes in one unit.
 bool StartsWithAmounts(const Cells& cells) {
   std::set<int32_t> columns;  // that have numbers below the first row
   for (zqTableCell* cell : cells)
     if (cell->m_rowIndex != 0 && CheckIfNumber(*cell)) columns.insert(cell->m_colIndex);
   std::vector<double> amounts;
+  std::set<std::wstring> units;
+  bool headed = false;  ///< the numbers of the first column
   for (zqTableCell* cell : cells) {
     zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
-    if (cell->m_rowIndex != 0 || !columns.contains(cell->m_colIndex) || cell->m_colIndex == 0 ||
-        text.length() == 0 || IsDash(*cell))
+    if (cell->m_rowIndex != 0 || !columns.contains(cell->m_colIndex) || text.length() == 0 || IsDash(*cell))
       continue;
+    if (cell->m_colIndex == 0) {
+      headed = !CheckIfNumber(*cell);
+      continue;
+    }
     if (cell->m_colSpan > 1 || !IsAmount(View(text))) return false;
+    std::wstring unit;
+    for (const wchar_t c : View(text))
+      if (IsOneOf(c, L"%$\u20AC\u00A3")) unit += c;
+    units.insert(unit);
     text.Replace(L',', L'.');
     amounts.push_back(std::wcstod(text, nullptr));
   }
-  return amounts.size() > 1 && std::ranges::adjacent_find(amounts, std::greater_equal<>()) != amounts.end();
+  return (amounts.size() == 1 && !headed) || units.size() > 1 ||
+         std::ranges::adjacent_find(amounts, std::greater_equal<>()) != amounts.end();
+}
+
+/// Whether a number of the first row recurs below it, and another text beside it in other rows. Heads that
+/// are repeated amid the rows recur together, and "Yes" may be the answer below "Yes".
+bool RecursBelow(const Cells& cells) {
+  std::map<int32_t, std::wstring> first;  // by columns
+  std::map<int32_t, std::set<int32_t>> rows;
+  bool number = false;
+  for (zqTableCell* cell : cells) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+    if (text.length() == 0 || IsDash(*cell)) continue;
+    if (cell->m_rowIndex == 0) {
+      first.emplace(cell->m_colIndex, View(text));
+    } else if (const auto above = first.find(cell->m_colIndex);
+               above != first.end() && above->second == View(text)) {
+      rows[cell->m_colIndex].insert(cell->m_rowIndex);
+      number |= CheckIfNumber(*cell);
+    }
+  }
+  return number &&
+         std::ranges::any_of(rows, [&](const auto& column) { return column.second != rows.begin()->second; });
 }
 
 void RunSimpleChecks(zqTable& table, const Cells& cells) {
@@ -559,6 +590,8 @@ void RunSimpleChecks(zqTable& table, const Cells& cells) {
   // The height of a row and its lines may come from the text in it, and a value may be missing in the corner.
   if (ReadsAsData(cells, 0) || StartsWithAmounts(cells))
     for (Vote& vote : std::span(votes).last(4)) vote.row = false;
+  if (RecursBelow(cells))
+    for (Vote& vote : votes) vote.row = false;
   // So may the width of a column that has text instead of names.
   const auto isFirst = [](zqTableCell* cell) { return cell->m_colIndex == 0 && cell->FirstKid(); };
   const auto isText = [&](zqTableCell* cell) {
@@ -793,9 +826,10 @@ void Classify(zqTable& table) {
     // The corner may be called like the names below it.
     const bool standsOut = StandsOut(table, cells) || LeavesCornerEmpty(table, cells),
                amounts = StartsWithAmounts(cells);
-    if ((amounts || ReadsAsData(cells, 1)) && !standsOut) MakeFirstRowData(cells);
+    const bool recurs = RecursBelow(cells);
+    if (recurs || ((amounts || ReadsAsData(cells, 1)) && !standsOut)) MakeFirstRowData(cells);
     // Years, say.
-    if (standsOut && !amounts)
+    if (standsOut && !amounts && !recurs)
       for (zqTableCell* cell : cells)
         if (cell->m_rowIndex == 0) SetHeader(*cell, true);
   }
