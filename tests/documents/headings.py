@@ -260,6 +260,14 @@ def telling_slides():
     return [*slides, f"BT /F 22 Tf 30 TL 60 500 Td {items} ET", "BT /F 32 Tf 250 260 Td (Questions) Tj ET"]
 
 
+def statutes(label):
+    """Articles in the type of their text. One paragraph speaks of them."""
+    texts = [f"{label(n)} {what} belong to the harbour, and its master lets them to all who ask him for one." for n, what in
+             enumerate(("Boats", "Nets", "Lamps", "Piers", "Hooks", "Rafts"), 1)]
+    texts[3:3] = ["Art. 2 and Art. 3 do not hold for guests."]
+    return ["BT /F 11 Tf 14 TL 72 720 Td " + " ".join(f"({text[:60]}) ' ({text[60:]}) ' 0 -10 Td" for text in part) + " ET" for part in (texts[:4], texts[4:])]
+
+
 def examples():
     """Each page has a number in bold above what it shows, and a table. A blank moves some from the middle. The pages were shrunk to fit."""
     pages = []
@@ -535,6 +543,10 @@ def main():
         unlike = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "unlike.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "telling.pdf").write_text(pdf(telling_slides(), "720 540"))
         telling = [f"{tag} {' '.join(text.split()[:2])}" for _, tag, text in elements(host, place / "telling.pdf", place) if re.fullmatch(r"H\d", tag)]
+        ruled_by = []
+        for label in (lambda n: f"Art. {n}.", lambda n: ("PRIMERO", "SEGUNDO", "TERCERO", "CUARTO", "QUINTO", "SEXTO")[n - 1] + ".-"):
+            (place / "statutes.pdf").write_text(pdf(statutes(label)))
+            ruled_by.append([text.strip() for _, tag, text in elements(host, place / "statutes.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "examples.pdf").write_text(pdf(examples()))
         shown_by = [f"{tag} {' '.join(text.split())}" for _, tag, text in elements(host, place / "examples.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "capitals.pdf").write_text(pdf([in_capitals()]))
@@ -678,6 +690,8 @@ def main():
         "titles of slides that are set unlike": (unlike, ["H1 The", "H1 Boats", "H1 Nets", "H2 Hooks", "H1 Lamps", "H1 Piers"]),
         "titles of slides that are statements, and one that stands alone": (
             telling, ["H1 Boats", "H1 Nets", "H1 Lamps", "H1 Piers", "H1 Hooks", "H1 Masters should", "H1 Guests should", "H1 Questions"]),
+        "articles in the type of their text": (
+            ruled_by, [[f"Art. {n}." for n in range(1, 7)], ["PRIMERO.-", "SEGUNDO.-", "TERCERO.-", "CUARTO.-", "QUINTO.-", "SEXTO.-"]]),
         "numbers of examples, and what they show": (shown_by, [f"H1 EXAMPLE {n} Boat with a crew of {n + 1}" for n in range(1, 7)]),
         "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),
         "letters below a Roman number, and above their parts": (

@@ -2,11 +2,13 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "engine/ks.h"
+#include "foundation/article_labels.h"
 #include "foundation/list_labels.h"
 #include "host/atoms.h"
 #include "ks/common/texts.h"
@@ -14,6 +16,7 @@
 #include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/paragraph_index.h"
+#include "ks/structure/headings/title_looks.h"
 #include "ks/structure/lists/item_groups.h"
 #include "model/paragraph.h"
 
@@ -44,6 +47,35 @@ TitlesBySeries FindTitles(const zqParagraphIndex& index) {
       series[{label.stem, FontKey(title->m_font)}].push_back({slot, label.count, title != record});
   }
   return series;
+}
+
+/// The slots of "Art. 5." on the lines of their texts, and of "Artículo Quinto" above them. They count no
+/// items. Where most say no more than "Art. 5. Fees", the whole line is the title.
+std::set<uint32_t> FindArticles(const zqParagraphIndex& index) {
+  constexpr size_t kFewest = 3;
+  struct Articles {
+    std::set<uint32_t> slots;
+    size_t lines = 0;
+  };
+  std::map<zqFontKey, Articles> byFont;
+  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
+    const zqPGData* const record = index.CurrPGData(slot);
+    if (record == nullptr) continue;
+    const zqTmpStr<wchar_t> text = record->m_unicode.Get();
+    const zqPGData* const title = record->m_title.get();
+    const bool runsIn = title != nullptr && static_cast<size_t>(title->m_unicode.Get().length()) ==
+                                                LengthOfArticleLabel(View(text));
+    if (!runsIn && !IsArticleInWords(View(text))) continue;
+    Articles& articles = byFont[FontKey((runsIn ? *title : *record).m_font)];
+    articles.slots.insert(slot);
+    articles.lines += runsIn && MayBeTitle(*record);
+  }
+  std::set<uint32_t> found;
+  for (const auto& [font, articles] : byFont) {
+    if (articles.slots.size() >= kFewest && 2 * articles.lines < articles.slots.size())
+      found.insert(articles.slots.begin(), articles.slots.end());
+  }
+  return found;
 }
 
 /// From the first on, over several pages. Most sections have more than one paragraph, while the items of a
@@ -108,7 +140,7 @@ bool Part(const zqParagraphIndex& index, zqPgPtrArray& records, uint32_t slot) {
 
 bool PartRunInTitles(zqPgPtrArray& records, zqCSO& document) {
   const zqParagraphIndex index(records, document, zqKS::PageIndex());
-  std::vector<uint32_t> sections;
+  std::set<uint32_t> sections = FindArticles(index);
   for (const auto& [key, titles] : FindTitles(index)) {
     const SectionTitle *first = titles.data(), *const end = first + titles.size();
     for (const SectionTitle* next = first; next != end;) {
@@ -116,13 +148,17 @@ bool PartRunInTitles(zqPgPtrArray& records, zqCSO& document) {
       if (next != end && IsNextLabel(next[-1].count + '.', next->count + '.')) continue;
       if (CountSections(index, first, next)) {
         for (const SectionTitle* title = first; title != next; ++title)
-          if (title->runsIn) sections.push_back(title->slot);
+          if (title->runsIn) sections.insert(title->slot);
       }
       first = next;
     }
   }
   for (const uint32_t slot : sections) {
-    if (!Part(index, records, slot)) return false;
+    zqPGData& record = *records.Get(slot);
+    if (record.m_title == nullptr)
+      record.m_runsIn = true;  // a heading all the same
+    else if (!Part(index, records, slot))
+      return false;
   }
   for (zqCSO* container : zqCollect(document, zqTypeContainer)) {
     if (zqIsTagged(*container, "RunInTitle") && !Unwrap(*container)) return false;

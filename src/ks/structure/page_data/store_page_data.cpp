@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "foundation/article_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/word_count.h"
@@ -161,48 +162,88 @@ bool IsUnderlined(zqParagraph& paragraph) {
   });
 }
 
-/// Puts the bold beginning of "7. Consent. Who asks for it ..." into a container, and makes a record of it.
-/// Null where it does not count, or is a part of the sentence.
-std::shared_ptr<zqPGData> WrapRunInTitle(zqParagraph& paragraph, const zqPGData& record) {
+/// How far a title reaches into the text of its paragraph.
+struct RunIn {
+  size_t count = 0;  ///< of the kids that it takes up
+  size_t end = 0;    ///< in the text
+  uint32_t cut = 0;  ///< where text follows it in the last of them
+};
+
+/// The bold beginning of "7. Consent. Who asks for it ..."; nothing where it does not count, or is a part of
+/// the sentence.
+RunIn FindBoldTitle(const zqPGData& record, const std::vector<zqCSO*>& kids) {
   constexpr int32_t kMostWords = 25;
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
-  if (!record.m_hasLead || CountingLabelOf(record).count.empty() || record.m_text.length() != text.length())
-    return nullptr;
-  std::vector<zqCSO*> kids = zqAllKids(paragraph);
-  if (const auto body = std::ranges::find_if(kids, [](zqCSO* kid) { return zqIsTagged(*kid, "LI_Title"); });
-      body != kids.end())
-    kids = zqAllKids(**body);
-  size_t count = 0, end = 0;  // of the kids that are bold, and of their text
+  RunIn title;
+  if (!record.m_hasLead || CountingLabelOf(record).count.empty()) return {};
   for (size_t i = 0; i < kids.size() && kids[i]->IsOfType(zqTypeTextRun); ++i) {
     const auto& run = static_cast<const zqTextRun&>(*kids[i]);
     const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(run));
     if (std::ranges::none_of(View(words), IsLetter)) continue;
     if (run.Font() == nullptr || !IsBoldName(run.Font())) break;
-    const size_t found = View(text).find(View(words), end);
-    if (found == std::wstring_view::npos) return nullptr;
-    end = found + View(words).size();
-    count = i + 1;
+    const size_t found = View(text).find(View(words), title.end);
+    if (found == std::wstring_view::npos) return {};
+    title.end = found + View(words).size();
+    title.count = i + 1;
   }
   // The full stop and the dash behind a title end it, though they may be set in the type of the text.
-  uint32_t cut = 0;  // where text follows them in one run
-  while (count != 0 && cut == 0 && count < kids.size() && kids[count]->IsOfType(zqTypeTextRun)) {
-    const auto& run = static_cast<const zqTextRun&>(*kids[count]);
+  while (title.count != 0 && title.cut == 0 && title.count < kids.size() &&
+         kids[title.count]->IsOfType(zqTypeTextRun)) {
+    const auto& run = static_cast<const zqTextRun&>(*kids[title.count]);
     const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(run));
-    const size_t found = View(text).find(View(words), end), length = View(words).size();
+    const size_t found = View(text).find(View(words), title.end), length = View(words).size();
     const size_t marks = std::min(View(words).find_first_not_of(L".:-\u2013\u2014\u2015"), length);
     const auto behind = static_cast<uint32_t>(run.m_leadBlanks) + static_cast<uint32_t>(marks);
     const bool goesOn = marks < length;
     if (found == std::wstring_view::npos || (goesOn && (marks == 0 || !run.CanSplitRun(behind)))) break;
-    if (goesOn) cut = behind;
-    end = found + marks;
-    ++count;
+    if (goesOn) title.cut = behind;
+    title.end = found + marks;
+    ++title.count;
   }
-  const std::wstring_view rest = View(text).substr(end);
+  const std::wstring_view rest = View(text).substr(title.end);
   const auto next = std::ranges::find_if(rest, [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
-  const std::wstring_view name = View(text).substr(std::min(View(text).find(L' '), end), end);
-  if (count == 0 || next == rest.end() || IsSmallLetter(*next) || !HasLongWord(name) ||
-      CountWords(name) > kMostWords)
-    return nullptr;
+  const std::wstring_view name = View(text).substr(std::min(View(text).find(L' '), title.end), title.end);
+  const bool isTitle =
+      next != rest.end() && !IsSmallLetter(*next) && HasLongWord(name) && CountWords(name) <= kMostWords;
+  return isTitle ? title : RunIn();
+}
+
+/// "Art. 5." in the type of its text.
+RunIn FindArticleLabel(const zqPGData& record, const std::vector<zqCSO*>& kids) {
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  const size_t length = LengthOfArticleLabel(View(text));
+  RunIn label;
+  while (label.end < length && label.cut == 0) {
+    if (label.count == kids.size() || !kids[label.count]->IsOfType(zqTypeTextRun)) return {};
+    const auto& run = static_cast<const zqTextRun&>(*kids[label.count++]);
+    const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(run));
+    const size_t found = View(text).find(View(words), label.end);
+    if (found == std::wstring_view::npos || found >= length) return {};
+    label.end = std::min(found + View(words).size(), length);
+    if (found + View(words).size() <= length) continue;
+    // A blank that was only seen as a gap belongs to what stands before it.
+    const size_t behind = std::min(View(words).find_first_not_of(L' ', length - found), View(words).size());
+    for (const size_t at : {length - found, behind}) {
+      label.cut = static_cast<uint32_t>(run.m_leadBlanks) + static_cast<uint32_t>(at);
+      if (run.CanSplitRun(label.cut)) return label;
+    }
+    return {};
+  }
+  return label;
+}
+
+/// Puts a title on the first line of its text into a container, and makes a record of it. Null without one.
+std::shared_ptr<zqPGData> WrapRunInTitle(zqParagraph& paragraph, const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  if (record.m_text.length() != text.length()) return nullptr;
+  std::vector<zqCSO*> kids = zqAllKids(paragraph);
+  if (const auto body = std::ranges::find_if(kids, [](zqCSO* kid) { return zqIsTagged(*kid, "LI_Title"); });
+      body != kids.end())
+    kids = zqAllKids(**body);
+  RunIn found = FindBoldTitle(record, kids);
+  if (found.count == 0) found = FindArticleLabel(record, kids);
+  const auto [count, end, cut] = found;
+  if (count == 0) return nullptr;
 
   if (cut != 0) {
     auto *last = static_cast<zqTextRun*>(kids[count - 1]), *behind = last;

@@ -1,0 +1,12 @@
+#pragma once
+#include <cstddef>
+#include <string_view>
+
+// What an article of a law or contract begins with, in many languages: "Art. 5.", "§ 12 -", "Artículo
+// Quinto", or "QUINTO:" alone.
+
+/// How far the label before the text of an article reaches, its full stop or dash included. 0 without one,
+/// and where the article is only spoken of, as in "Article 5 tells who pays".
+std::size_t LengthOfArticleLabel(std::wstring_view text);
+/// Whether a text is nothing but such a label in words, as "Artículo Quinto".
+bool IsArticleInWords(std::wstring_view text);

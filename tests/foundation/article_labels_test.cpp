@@ -1,0 +1,40 @@
+#include "foundation/article_labels.h"
+
+#include <gtest/gtest.h>
+
+TEST(ArticleLabels, EndBeforeTheTextOfTheArticle) {
+  const struct {
+    std::wstring_view label, text;
+  } cases[] = {
+      {L"Art. 5.", L" Boats need a lamp."},
+      {L"Article 12 \u2013", L" Boats"},
+      {L"Art. 1\u00BA -", L" O clube tem sede no porto."},
+      {L"ART\u00CDCULO 3.-", L" Los barcos"},
+      {L"\u00A7 4.", L" 1. Boats"},
+      {L"Section IV.", L" Boats"},
+      {L"\u0627\u0644\u0645\u0640\u0640\u0627\u062F\u0629 7-", L" \u064A\u0633\u0645\u0649"},
+      {L"PRIMERA.-", L" El club tiene su sede en el puerto."},
+      {L"VINT-I-UNENA.-", L" Les bandes"},
+      {L"Art\u00EDculo D\u00E9cimo Quinto:", L" Los barcos"},
+      {L"", L"Primera. Los barcos"},
+      {L"", L"Secondary: Boats"},
+      {L"", L"Article 5 tells who pays."},
+      {L"", L"Article 5. of the Act"},
+      {L"", L"Section 3.2 Boats"},
+      {L"", L"Art. 5-7 hold for guests."},
+      {L"", L"Article 5."},
+      {L"", L"Table 5. Boats"},
+      {L"", L"Art. 20195. Boats"},
+  };
+  for (const auto& [label, text] : cases)
+    EXPECT_EQ(LengthOfArticleLabel(std::wstring(label).append(text)), label.size())
+        << std::string(text.begin(), text.end());
+}
+
+TEST(ArticleLabels, MayStandAloneInWords) {
+  EXPECT_TRUE(IsArticleInWords(L"Artigo Vig\u00E9simo Primeiro"));
+  EXPECT_TRUE(IsArticleInWords(L"CL\u00C1USULA SEGUNDA.-"));
+  for (const std::wstring_view text :
+       {L"Article 5", L"Artigo Primeiro: O clube", L"Section Leader", L"Primero", L""})
+    EXPECT_FALSE(IsArticleInWords(text));
+}
