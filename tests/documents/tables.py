@@ -400,6 +400,16 @@ MADE = {
                 [("1/6/15", "East", "Ropes"), ("1/23/15", "Central", "Sails"), ("2/9/15", "Central", "Lamps"), ("12/26/15", "West", "Nets"),
                  ("3/15/16", "East", "Oars"), ("4/1/16", "West", "Ropes"), ("4/18/16", "Central", "Buoys")]))],
         [["HHHH"] + ["DDDD"] * 7], "OrderRegionItemPrice1/6/15EastRopes39.50"),
+    "numbers_touch_names": (  # the blanks within the cells are written, and none stands between two cells
+        [text(72, 100, "Qty") + text(92.3, 100, "Name") + text(190, 100, "Unit") + text(246, 100, "Total") + text(272.3, 100, "Place") + "".join(
+            text(90 - 5.56 * len(count), 114 + 14 * row, count) + text(92.3, 114 + 14 * row, name) +
+            text(190, 114 + 14 * row, unit) + text(270 - 5.56 * len(total), 114 + 14 * row, total) + text(272.3, 114 + 14 * row, place)
+            for row, (count, name, unit, total, place) in enumerate(
+                [("4", "Eva Larsen", "kg", "1200", "Old Quay"), ("25", "Finn Berg", "box", "310", "Yard"),
+                 ("1", "Karla Dunn", "kg", "88", "New Pier"), ("1", "Greta Lind", "box", "2045", "Hall"),
+                 ("10", "Dirk Olsen", "kg", "71", "Old Quay"), ("3", "Leo Hale", "m", "655", "Shed"),
+                 ("12", "Ben Okafor", "kg", "1020", "Yard")]))],
+        [["HHHHH"] + ["DDDDD"] * 7], "4EvaLarsenkg1200OldQuay"),
     "drawn_signs": (
         [prose(72, 3) + "".join(text(x, 120, word) for x, word in zip([72, 190, 260], ["Dish", "Milk", "Eggs"])) + "".join(
             text(72, 138 + 18 * row, dish) + "".join(TICK.format(x, 654 - 18 * row) if (row + x) % 3 else DASH.format(x, 657 - 18 * row)

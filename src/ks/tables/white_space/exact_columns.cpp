@@ -1,5 +1,7 @@
 #include "ks/tables/white_space/exact_columns.h"
 
+#include <map>
+
 #include "foundation/letter_case.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
@@ -98,6 +100,39 @@ bool HasExactColumns(const zqLineMatrix& matrix, const OneDSet& places, int32_t 
   const bool isText = two && rows < RowCount(matrix) ? running > 0 : 2 * running > std::ssize(texts);
   return columns.size() > 1 && !isText && !AreWrittenInTurn(texts) && !AreNumberedEntries(matrix) &&
          !IsTextWithLabels(matrix, columnGap);
+}
+
+std::vector<zqSegm> SeamsOf(const zqLineMatrix& matrix) {
+  constexpr int32_t kFewestRows = 3;
+  struct Seam {
+    int32_t rows = 0;
+    zqSegm gap;
+  };
+  std::map<int32_t, Seam> seams;  // by where the texts behind begin
+  for (const zqWSTLine& row : matrix) {
+    std::vector<const zqWSTText*> texts;
+    for (const zqWSTText& text : row.lines) texts.push_back(&text);
+    std::ranges::sort(texts, {}, [](const zqWSTText* text) { return text->rect.left; });
+    for (size_t i = 1; i < texts.size(); ++i) {
+      const zqSegm gap(texts[i - 1]->rect.right, texts[i]->rect.left);
+      if (gap.start >= gap.end || 2 * Length(gap) > texts[i]->rect.Height() ||
+          texts[i - 1]->line->BaseLine(false) != texts[i]->line->BaseLine(false))
+        continue;
+      Seam& seam = seams.try_emplace(gap.end, 0, gap).first->second;
+      ++seam.rows;
+      seam.gap = segm::Common(seam.gap, gap);
+    }
+  }
+  std::vector<zqSegm> found;
+  for (const auto& [start, seam] : seams)
+    if (seam.rows >= kFewestRows && Length(seam.gap) > 1) found.push_back(seam.gap);
+  return found;
+}
+
+int32_t ClosestColumns(const zqTextBlock& text) {
+  int32_t closest = text.minLineHeight / 3;
+  for (const zqSegm& seam : SeamsOf(text.matrix)) closest = std::min(closest, Length(seam) - 1);
+  return closest;
 }
 
 }  // namespace wst

@@ -10,4 +10,10 @@ namespace wst {
 /// and programs are set below each other, too.
 bool HasExactColumns(const zqLineMatrix& matrix, const OneDSet& columns, int32_t columnGap);
 
+/// Where columns stand closer than words do: numbers that are set to the right, and the texts behind them to
+/// the left. Lines stand so close in a row only where "Find Standard Textlines" has seen two columns.
+std::vector<zqSegm> SeamsOf(const zqLineMatrix& matrix);
+/// The widest gap that parts no columns which stand exactly below each other.
+int32_t ClosestColumns(const zqTextBlock& text);
+
 }  // namespace wst

@@ -7,6 +7,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/seams.h"
 #include "model/obj_iter.h"
 #include "model/text_run.h"
 
@@ -14,20 +15,13 @@ namespace {
 
 constexpr int32_t kSameEdge = 2;  // units
 
-using RunsOfRow = std::vector<zqTextRun*>;
-
 /// A text behind a gap that is clearly wider than a blank.
 struct CloseCell {
   size_t row;
   zqSegm gap;
   int32_t end;
   bool apart;  ///< surely, though not all fonts tell how wide their blank is
-  bool behindValue;
 };
-
-int32_t GapBefore(const RunsOfRow& row, size_t i) {
-  return row[i]->m_visRect.left - row[i - 1]->m_visRect.right;
-}
 
 /// Numbers do not follow each other in a sentence. Some programs write the blanks before them, too.
 bool AreNumbers(const zqTextRun& before, const zqTextRun& behind) {
@@ -69,17 +63,6 @@ std::vector<RunsOfRow> RowsOf(zqCSO& page) {
   return rows;
 }
 
-bool SaysSomething(std::wstring_view text) {
-  return std::ranges::any_of(text, [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
-}
-
-/// "1/23/15", "10:30" and "2,400" count nothing, as the numbers in front of texts do.
-bool IsValue(std::wstring_view text) {
-  for (size_t i = 1; i + 1 < text.size(); ++i)
-    if (IsOneOf(text[i], L"/:,-") && IsPlainDigit(text[i - 1]) && IsPlainDigit(text[i + 1])) return true;
-  return false;
-}
-
 /// A number in front of its row is a label, which belongs to the text behind it, and so is a bullet anywhere.
 /// A leader belongs to the text before it.
 std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows) {
@@ -95,13 +78,12 @@ std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows) {
       const zqRect& own = row[i]->m_visRect;
       if (const int32_t gap = GapBefore(row, i); 2 * gap > 3 * row[i]->m_spaceWidth) {
         const bool numbers = AreNumbers(*row[i - 1], *row[i]);
-        const bool behindValue = IsValue(View(row[i - 1]->m_unicode));
-        inCell = (numbers || !evenly) && (HasLongWord(before) || behindValue) &&
+        inCell = (numbers || !evenly) && (HasLongWord(before) || HoldsValue(View(row[i - 1]->m_unicode))) &&
                  SaysSomething(std::wstring_view(before).substr(last)) &&
                  !View(row[i]->m_unicode).starts_with(L'.');
         last = before.size();
         const bool apart = 10 * gap > 7 * EmOf(*row[i]) || numbers;
-        if (inCell) cells.push_back({number, {own.left - gap, own.left}, own.right, apart, behindValue});
+        if (inCell) cells.push_back({number, {own.left - gap, own.left}, own.right, apart});
       } else if (inCell) {
         cells.back().end = std::max(cells.back().end, own.right);
       }
@@ -114,12 +96,7 @@ std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows) {
 class CloseColumn {
  public:
   CloseColumn(const std::vector<RunsOfRow>& rows, const CloseCell& cell)
-      : m_rows(rows),
-        m_first(cell.row),
-        m_last(cell.row),
-        m_firstGap(cell.gap),
-        m_gap(cell.gap),
-        m_apart(cell.apart) {}
+      : m_rows(rows), m_first(cell.row), m_last(cell.row), m_gap(cell.gap), m_apart(cell.apart) {}
 
   /// Takes a cell in that stands not far below the last one, with no text across in the rows between.
   bool GoesOnIn(const CloseCell& cell) {
@@ -132,17 +109,10 @@ class CloseColumn {
     m_gap = gap;
     m_last = cell.row;
     m_apart |= cell.apart;
-    m_alike += cell.behindValue && std::abs(cell.gap.start - m_firstGap.start) <= kSameEdge &&
-               std::abs(cell.gap.end - m_firstGap.end) <= kSameEdge;
     ++m_cells;
     return true;
   }
-  /// Values that are set to the right, with texts set to the left behind them, leave one gap in all rows. The
-  /// lines of a text never do.
-  bool IsFound() const {
-    constexpr int32_t kManyRows = 5;
-    return m_cells > 2 && (m_apart || m_alike >= kManyRows);
-  }
+  bool IsFound() const { return m_cells > 2 && m_apart; }
   /// Leads it on through the rows above and below that surely have a gap at its middle, though their cells
   /// begin and end elsewhere.
   void LeadOn(const std::vector<std::vector<zqSegm>>& gaps) {
@@ -167,11 +137,9 @@ class CloseColumn {
 
   const std::vector<RunsOfRow>& m_rows;
   size_t m_first, m_last;
-  const zqSegm m_firstGap;
   zqSegm m_gap;
   bool m_apart;  ///< any of its cells
   int32_t m_cells = 1;
-  int32_t m_alike = 1;  ///< behind values, with the same gap as the first
 };
 
 }  // namespace
@@ -182,7 +150,7 @@ std::vector<zqRect> zqFindCloseColumns(zqCSO& page) {
   std::vector<std::vector<zqSegm>> gaps(rows.size());  // that surely part cells
   for (const CloseCell& cell : cells)
     if (cell.apart) gaps[cell.row].push_back(cell.gap);
-  std::vector<zqRect> found;
+  std::vector<zqRect> found = zqFindSeams(rows);
   const auto findAlong = [&](auto edge) {
     std::ranges::sort(cells, {}, edge);
     // A column may begin at any edge, so the groups of neighbouring edges overlap.

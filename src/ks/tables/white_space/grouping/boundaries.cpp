@@ -7,6 +7,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
@@ -416,6 +417,10 @@ void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout t
   JoinWrappedRows(page.rules, matrix, table.columns, table.rows);
   if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
     table.columns.CloseSmallGaps(blank);
+  for (const zqSegm& seam : SeamsOf(matrix)) {
+    table.columns -= seam;
+    table.regrouped = true;
+  }
   AddAndCheckHorzBeams(page.rules, table, TakeTurnedCellsIn(page, matrix, table));
   AddWSTableData(page, table.rect, table.columns);
 

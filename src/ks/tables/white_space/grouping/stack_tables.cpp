@@ -191,7 +191,7 @@ void SplitPairedColumns(const zqLineMatrix& matrix, zqTableLayout& table) {
 /// the right, and names set to the left behind them. Each has a cell in the first row; one name over two is
 /// that of a calendar's month, whose days and weekdays are read together.
 OneDSet WithCloseColumns(const zqTextBlock& text, const OneDSet& columns) {
-  const int32_t closest = text.minLineHeight / 3;
+  const int32_t closest = ClosestColumns(text);
   const OneDSet all = CombineSegments(Covered(text.xHist), closest);
   const bool areCells = all.Count() > columns.Count() &&
                         GetLineSegs(text.matrix.front()).Count() == all.Count() &&

@@ -162,7 +162,7 @@ std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
 }  // namespace
 
 std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
-  const int32_t closest = text.minLineHeight / 3;
+  const int32_t closest = ClosestColumns(text);
   // Rows above it in the same columns may be a table of their own, which gets its turn when this one is cut
   // out.
   const auto holdsLastCells = [&](const zqInnerTable& table) {

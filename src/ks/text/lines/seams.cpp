@@ -1,0 +1,201 @@
+#include "ks/text/lines/seams.h"
+
+#include <algorithm>
+#include <span>
+#include <string>
+
+#include "foundation/letter_case.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "model/text_run.h"
+
+namespace {
+
+constexpr int32_t kSameEdge = 2;  // units
+constexpr int32_t kFarthest = 4;  // lines between two rows
+
+/// A gap that may be one between two cells, with the texts before and behind it.
+struct Joint {
+  size_t row;
+  zqSegm gap;
+  int32_t start, end;  ///< of the two texts
+  std::wstring before;
+  bool mayBeLabel;  ///< that text: a number at the beginning of its row
+};
+
+bool HoldsBlank(const zqTextRun& run) { return View(run.m_text).find(' ') != std::string_view::npos; }
+
+/// Whether the page itself has a blank between two texts, and not only a gap.
+bool IsBlankWritten(const zqTextRun& before, const zqTextRun& behind) {
+  return before.m_blankFollows || (!before.m_appendSpace && View(before.m_text).ends_with(' ')) ||
+         View(behind.m_text).starts_with(' ');
+}
+
+/// Whether the page writes the blanks between its words. Many programs leave a gap instead.
+bool WritesBlanks(const std::vector<RunsOfRow>& rows) {
+  constexpr int32_t kFewest = 3;
+  int32_t written = 0;
+  const auto count = [&](const zqTextRun& run) { written += run.m_blankFollows || HoldsBlank(run); };
+  for (const RunsOfRow& row : rows) {
+    for (const zqTextRun* run : row) {
+      const uint32_t parts = run->NumCompressed();
+      if (parts == 0) count(*run);
+      for (uint32_t i = 0; i < parts; ++i) count(*run->GetCompressedRun(i));
+    }
+  }
+  return written >= kFewest;
+}
+
+/// "3." and "(b)" are nothing else, but "3" may be a number as well.
+bool IsSurelyLabel(std::wstring_view text) {
+  const size_t last = text.find_last_not_of(L' ');
+  return last == text.npos || std::ranges::none_of(text, IsPlainDigit) || IsOneOf(text[last], L".):]");
+}
+
+/// "3", "2.10" and "b", but no "1200.50".
+bool MayBeLabel(std::wstring_view text) {
+  constexpr size_t kLongest = 3;  // digits
+  size_t digits = 0, most = 0;
+  for (const wchar_t c : text) {
+    digits = IsPlainDigit(c) ? digits + 1 : 0;
+    most = std::max(most, digits);
+  }
+  return most <= kLongest && !HoldsValue(text) && !HasLongWord(text);
+}
+
+/// "12 345" may have a gap in place of a blank.
+bool AreThousands(std::wstring_view before, std::wstring_view behind) {
+  constexpr size_t kDigits = 3;
+  const size_t digits = std::min(behind.find_first_not_of(L"0123456789"), behind.size());
+  return digits == kDigits && (behind.size() == digits || IsOneOf(behind[digits], L" ,.")) &&
+         !before.empty() && IsPlainDigit(before.back());
+}
+
+std::vector<Joint> JointsOf(const std::vector<RunsOfRow>& rows) {
+  constexpr int32_t kLeast = 4;  // part of a blank; letters stand closer
+  const bool writesBlanks = WritesBlanks(rows);
+  std::vector<Joint> joints;
+  for (size_t number = 0; number < rows.size(); ++number) {
+    const RunsOfRow& row = rows[number];
+    std::wstring text(View(row.front()->m_unicode));  // up to the gap
+    int32_t start = row.front()->m_visRect.left;
+    bool open = false;  // the text behind the last joint
+    for (size_t i = 1; i < row.size(); ++i) {
+      const zqRect& own = row[i]->m_visRect;
+      const std::wstring_view behind = View(row[i]->m_unicode);
+      const int32_t gap = GapBefore(row, i), blank = row[i]->m_spaceWidth;
+      const bool wide = 2 * gap > 3 * blank;
+      const bool leapt = writesBlanks && kLeast * gap >= blank && !IsBlankWritten(*row[i - 1], *row[i]) &&
+                         (wide || !AreThousands(text, behind));
+      if (wide || leapt) {
+        const bool mayBeLabel = start == row.front()->m_visRect.left && MayBeLabel(text);
+        open = (leapt || HoldsValue(text)) && !(mayBeLabel && IsSurelyLabel(text)) && SaysSomething(text) &&
+               !behind.starts_with(L'.');
+        if (open) joints.push_back({number, {own.left - gap, own.left}, start, own.right, text, mayBeLabel});
+        text.clear();
+        start = own.left;
+      } else if (open) {
+        joints.back().end = std::max(joints.back().end, own.right);
+      }
+      text += behind;
+    }
+  }
+  return joints;
+}
+
+/// Some joints below each other that have the same gap.
+class Seam {
+ public:
+  Seam(const std::vector<RunsOfRow>& rows, const Joint& first) : m_rows(rows), m_joints{&first} {}
+
+  bool IsAlike(const Joint& joint) const {
+    return std::abs(joint.gap.start - m_joints.front()->gap.start) <= kSameEdge;
+  }
+  /// Takes a joint in that stands not far below the last one, with no text across in the rows between.
+  bool GoesOnIn(const Joint& joint) {
+    const size_t last = m_joints.back()->row;
+    if (!AreNear(last, joint.row)) return false;
+    for (size_t row = last + 1; row < joint.row; ++row)
+      for (const zqTextRun* run : m_rows[row])
+        if (segm::Covers(run->m_visRect.XProj(), joint.gap)) return false;
+    m_joints.push_back(&joint);
+    return true;
+  }
+  /// Labels count on, and begin at one place; the same words may stand below each other in any text.
+  bool PartsCells() const {
+    constexpr size_t kFewestRows = 4;
+    const Joint& first = *m_joints.front();
+    return m_joints.size() >= kFewestRows && std::ranges::any_of(m_joints, [&](const Joint* joint) {
+             return std::abs(joint->start - first.start) > kSameEdge ||
+                    (std::abs(joint->end - first.end) > kSameEdge &&
+                     first.mayBeLabel == (joint->before == first.before));
+           });
+  }
+  /// With the rows above and below whose cells part there as well, though they begin and end elsewhere.
+  zqRect Place(const std::vector<std::vector<zqSegm>>& gaps) const {
+    const int32_t middle = segm::Middle(m_joints.front()->gap);
+    size_t first = m_joints.front()->row, last = m_joints.back()->row;
+    const auto goesOnIn = [&](size_t row, size_t next) {
+      return AreNear(std::min(row, next), std::max(row, next)) &&
+             std::ranges::any_of(
+                 gaps[next], [&](const zqSegm& gap) { return gap.start < middle && middle + 1 < gap.end; });
+    };
+    while (first > 0 && goesOnIn(first, first - 1)) --first;
+    while (last + 1 < m_rows.size() && goesOnIn(last, last + 1)) ++last;
+    return {PlaceOf(first).top, PlaceOf(last).bottom, middle, middle + 1};
+  }
+
+ private:
+  const zqRect& PlaceOf(size_t row) const { return m_rows[row].front()->m_visRect; }
+  bool AreNear(size_t above, size_t below) const {
+    return PlaceOf(below).bottom - PlaceOf(above).bottom <= kFarthest * PlaceOf(below).Height();
+  }
+
+  const std::vector<RunsOfRow>& m_rows;
+  std::vector<const Joint*> m_joints;
+};
+
+}  // namespace
+
+int32_t GapBefore(const RunsOfRow& row, size_t i) {
+  return row[i]->m_visRect.left - row[i - 1]->m_visRect.right;
+}
+
+bool SaysSomething(std::wstring_view text) {
+  return std::ranges::any_of(text, [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
+}
+
+bool HoldsValue(std::wstring_view text) {
+  for (size_t i = 1; i + 1 < text.size(); ++i)
+    if (IsOneOf(text[i], L"/:,-") && IsPlainDigit(text[i - 1]) && IsPlainDigit(text[i + 1])) return true;
+  return false;
+}
+
+std::vector<zqRect> zqFindSeams(const std::vector<RunsOfRow>& rows) {
+  std::vector<Joint> joints = JointsOf(rows);
+  std::vector<std::vector<zqSegm>> gaps(rows.size());
+  for (const Joint& joint : joints) gaps[joint.row].push_back(joint.gap);
+  const auto edge = [](const Joint& joint) { return joint.gap.end; };
+  std::ranges::sort(joints, {}, edge);
+  std::vector<zqRect> found;
+  // A column may begin at any edge, so the groups of neighbouring edges overlap.
+  for (auto from = joints.begin(), to = from; from != joints.end();) {
+    while (to != joints.end() && edge(*to) <= edge(*from) + kSameEdge) ++to;
+    std::vector<const Joint*> group;
+    for (auto joint = from; joint != to; ++joint) group.push_back(&*joint);
+    std::ranges::sort(group, {}, &Joint::row);
+    while (!group.empty()) {
+      Seam seam(rows, *group.front());
+      std::vector<const Joint*> rest;
+      bool goesOn = true;
+      for (const Joint* joint : std::span(group).subspan(1)) {
+        goesOn = goesOn && (!seam.IsAlike(*joint) || seam.GoesOnIn(*joint));
+        if (!goesOn || !seam.IsAlike(*joint)) rest.push_back(joint);
+      }
+      if (seam.PartsCells()) found.push_back(seam.Place(gaps));
+      group = std::move(rest);
+    }
+    from = std::ranges::upper_bound(from, to, edge(*from), {}, edge);
+  }
+  return found;
+}
