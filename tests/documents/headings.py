@@ -261,11 +261,12 @@ def telling_slides():
 
 
 def statutes(label):
-    """Articles in the type of their text. One paragraph speaks of them."""
+    """Articles in the type of their text, and so is the title above them. One paragraph speaks of them."""
     texts = [f"{label(n)} {what} belong to the harbour, and its master lets them to all who ask him for one." for n, what in
              enumerate(("Boats", "Nets", "Lamps", "Piers", "Hooks", "Rafts"), 1)]
     texts[3:3] = ["Art. 2 and Art. 3 do not hold for guests."]
-    return ["BT /F 11 Tf 14 TL 72 720 Td " + " ".join(f"({text[:60]}) ' ({text[60:]}) ' 0 -10 Td" for text in part) + " ET" for part in (texts[:4], texts[4:])]
+    pages = ["BT /F 11 Tf 14 TL 72 720 Td " + " ".join(f"({text[:60]}) ' ({text[60:]}) ' 0 -10 Td" for text in part) + " ET" for part in (texts[:4], texts[4:])]
+    return ["BT /F 11 Tf 170 750 Td (Rules of the Harbour) Tj ET " + pages[0], pages[1]]
 
 
 def examples():
@@ -691,7 +692,7 @@ def main():
         "titles of slides that are statements, and one that stands alone": (
             telling, ["H1 Boats", "H1 Nets", "H1 Lamps", "H1 Piers", "H1 Hooks", "H1 Masters should", "H1 Guests should", "H1 Questions"]),
         "articles in the type of their text": (
-            ruled_by, [[f"Art. {n}." for n in range(1, 7)], ["PRIMERO.-", "SEGUNDO.-", "TERCERO.-", "CUARTO.-", "QUINTO.-", "SEXTO.-"]]),
+            ruled_by, [["Rules of the Harbour", *(f"Art. {n}." for n in range(1, 7))], ["Rules of the Harbour", "PRIMERO.-", "SEGUNDO.-", "TERCERO.-", "CUARTO.-", "QUINTO.-", "SEXTO.-"]]),
         "numbers of examples, and what they show": (shown_by, [f"H1 EXAMPLE {n} Boat with a crew of {n + 1}" for n in range(1, 7)]),
         "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),
         "letters below a Roman number, and above their parts": (

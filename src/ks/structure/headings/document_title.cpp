@@ -45,12 +45,11 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
   bool isAboveDiagram = false;
   for (uint32_t slot = page->first; slot <= page->last && text == nullptr && !isAboveDiagram; ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
-    if (record == nullptr || record->m_headsNothing) continue;
-    const bool headsPart = record == heading || record->m_runsIn;
-    if (!headsPart && MayNameDocument(*record)) {
+    if (record == nullptr || record->m_headsNothing || record->m_runsIn) continue;
+    if (record != heading && MayNameDocument(*record)) {
       lines.push_back(slot);
       isAboveDiagram = doc.index.IsAboveDiagram(slot);
-    } else if (headsPart || HasLongWord(View(record->m_unicode.Get()))) {
+    } else if (record == heading || HasLongWord(View(record->m_unicode.Get()))) {
       text = record;
     }
   }
