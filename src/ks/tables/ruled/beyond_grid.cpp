@@ -35,6 +35,16 @@ zqRect RowAt(const zqTblPrototype& grid, int32_t y) {
   return {};
 }
 
+/// Where the room to the left of the grid begins: behind the next rule, as that of a box with another value.
+int32_t StartOfRoomBeside(zqCSO& page, const zqRect& outer) {
+  int32_t start = VisibleRectOf(page).left;
+  for (const zqBeam& beam : BeamsOf(PageBeams()))
+    if (beam.IsUsable() && beam.vertical && !beam.IsMadeUp() && beam.rect.right < outer.left &&
+        segm::Overlap(beam.rect.YProj(), outer.YProj()))
+      start = std::max(start, beam.rect.right);
+  return start;
+}
+
 /// The lines to the left of the grid, from the top down, if each names one of its rows of text, or an empty
 /// one such as a free hour, and each row from the first of them on has its name.
 std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
@@ -42,7 +52,8 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
   constexpr int64_t kMostGap = 3;  // lines, from the longest name to the grid
   const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
   const zqRect& outer = grid.outerRect;
-  std::vector<zqCSO*> names = texts.In({outer.top, outer.bottom, VisibleRectOf(page).left, outer.left}, 50);
+  std::vector<zqCSO*> names =
+      texts.In({outer.top, outer.bottom, StartOfRoomBeside(page, outer), outer.left}, 50);
   std::vector<zqCSO*> values = texts.In(outer, 50);
   if (names.size() < kFewest) return {};
   std::ranges::stable_sort(names, {}, [](zqCSO* name) { return VisibleRectOf(*name).top; });
@@ -59,18 +70,19 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
       std::ranges::count_if(near, endsBeside) != std::ssize(names))
     return {};
   std::erase_if(values, [&](zqCSO* value) { return VisibleRectOf(*value).bottom <= column.top; });
-  const auto isNamed = [&](zqCSO* value) {
-    return std::ranges::count_if(names, [&](zqCSO* name) { return AreBeside(name, value); }) == 1;
+  // The lines of a value that wraps have one name in their ruled row, and so has an empty one.
+  const auto isInRowOfOne = [&](zqCSO* text) {
+    const zqRect row = RowAt(grid, MiddleOf(text));
+    return std::ranges::count_if(names,
+                                 [&](zqCSO* name) { return row.YProj().IsValInside(MiddleOf(name)); }) == 1;
   };
-  const auto namesEmptyRow = [&](zqCSO* name) {
-    const zqRect row = RowAt(grid, MiddleOf(name));
-    return texts.In(row, 50).empty() && std::ranges::count_if(names, [&](zqCSO* other) {
-                                          return row.YProj().IsValInside(MiddleOf(other));
-                                        }) == 1;
+  const auto isNamed = [&](zqCSO* value) {
+    return std::ranges::count_if(names, [&](zqCSO* name) { return AreBeside(name, value); }) == 1 ||
+           isInRowOfOne(value);
   };
   const auto namesRow = [&](zqCSO* name) {
     return std::ranges::any_of(values, [&](zqCSO* value) { return AreBeside(name, value); }) ||
-           namesEmptyRow(name);
+           isInRowOfOne(name);
   };
   const auto goesOn = [](zqCSO* name, zqCSO* next) {
     return SentenceGoesOn(View(WideTextOf(*name)), View(WideTextOf(*next)));
