@@ -6,6 +6,7 @@
 #include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/heads_above.h"
+#include "ks/tables/white_space/grouping/names_above.h"
 #include "ks/tables/white_space/grouping/over_the_page.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
@@ -41,6 +42,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   SeparateBlocksSideBySide(page, false);
   SeparateListsSideBySide(page);
   SeparateTitlesBetweenTables(page);
+  MakeTablesOfNamesAbove(page);
   MakeTablesOfPairs(page);
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);
