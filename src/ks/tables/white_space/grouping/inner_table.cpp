@@ -280,6 +280,20 @@ bool GoesOnAsText(const zqWSTLine& row, const zqWSTLine& next) {
          GoesOnWithSmallLetter(View(WideTextOf(*last.line)), View(WideTextOf(*first.line)));
 }
 
+/// The same rows, but for single texts above and below that stand farther off than the rows from each other,
+/// as the address in a letter and whom it greets. Heads side by side may have room below them.
+RowRange WithoutTextsApart(const zqLineMatrix& matrix, RowRange block, int32_t minLineHeight) {
+  const auto place = FindTableRows({matrix.begin() + block.first, matrix.begin() + block.end}, minLineHeight);
+  if (!place) return block;
+  const auto isHead = [&](int32_t row) {
+    const zqRect& own = matrix[row].bounds;
+    return matrix[row].lines.size() > 1 || 4 * (own.bottom - matrix[row + 1].bounds.top) > own.Height();
+  };
+  while (matrix[block.end - 1].bounds.bottom > place->end) --block.end;
+  while (matrix[block.first].bounds.top < place->start && !isHead(block.first)) ++block.first;
+  return block;
+}
+
 /// Finds the columns that a few wide cells hide, and the rows whose cells wrap.
 void RefineGrid(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& table) {
   if (table.rows.Count() != RowCount(matrix)) return;
@@ -308,7 +322,11 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   while (block->Count() > 1 && block->end < RowCount(matrix) &&
          GoesOnAsText(matrix[block->end - 1], matrix[block->end]))
     --block->end;
-  const auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
+  auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
+  if (found && !state.dashFramed) {
+    const RowRange own = WithoutTextsApart(matrix, *block, minLineHeight);
+    if (own.Count() < block->Count()) found = BeWSTableRegion(page, matrix, own, minLineHeight, state);
+  }
   if (found) CutOutTable(page, region, *found, minLineHeight);
   return found.has_value();
 }
