@@ -70,21 +70,28 @@ std::optional<OneDSet> GapsOfPairedColumns(const PartialTable& table, const zqHi
   return gaps;
 }
 
-/// Whether texts of a row that stand on both sides of a gap share a cell. Beside a centred head there may be
-/// a gap that parts nothing, and a head over several columns has none in it.
+/// Whether texts of a row that stand on both sides of a gap share a cell of one column. Beside a centred head
+/// there may be a gap that parts nothing, and a head over several columns has none in it. A text that stands
+/// where other rows have a rule is in a cell over several columns.
 bool PartsCell(const PartialTable& table, const zqSegm& gap) {
+  const auto isRuled = [&](const zqSegm& range, const auto& test) {
+    return std::ranges::any_of(table.page.rules.Touching(range, false), [&](const zqBeam* rule) {
+      return IsSeparator(*rule) && test(rule->rect.YProj());
+    });
+  };
   return std::ranges::any_of(table.text.matrix, [&](const zqWSTLine& row) {
-    std::optional<int32_t> left, right;
+    const zqWSTText *left = nullptr, *right = nullptr;
     for (const zqWSTText& text : row.lines) {
-      if (Middle(text.rect.XProj()) < Middle(gap))
-        left = std::max(left.value_or(text.rect.right), text.rect.right);
-      else
-        right = std::min(right.value_or(text.rect.left), text.rect.left);
+      if (Middle(text.rect.XProj()) < Middle(gap)) {
+        if (!left || text.rect.right > left->rect.right) left = &text;
+      } else if (!right || text.rect.left < right->rect.left) {
+        right = &text;
+      }
     }
-    return left && right &&
-           std::ranges::none_of(table.page.rules.Touching({*left, *right}, false), [&](const zqBeam* rule) {
-             return IsSeparator(*rule) && rule->rect.YProj().IsValInside(row.centerY);
-           });
+    const auto isBeside = [&](const zqSegm& rule) { return rule.IsValInside(row.centerY); };
+    const auto isInTable = [&](const zqSegm& rule) { return Overlap(rule, table.place.YProj()); };
+    return left && right && !isRuled({left->rect.right, right->rect.left}, isBeside) &&
+           !isRuled(left->rect.XProj(), isInTable) && !isRuled(right->rect.XProj(), isInTable);
   });
 }
 
