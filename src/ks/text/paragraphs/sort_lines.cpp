@@ -271,12 +271,41 @@ bool BeginsWithName(const zqTextLine& line) {
   return IsNameWithValue(View(text));
 }
 
+/// What stands behind a name and a gap, as prices on a menu do, when it is nothing but values.
+std::vector<zqTextRun*> ValuesBehindName(zqTextLine& line) {
+  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  const auto isBehindGap = [&](const zqTextRun* run, const zqTextRun* next) {
+    return line.Start(&next->m_visRect) - int64_t{line.End(&run->m_visRect)} > line.Block();
+  };
+  const auto name = std::ranges::adjacent_find(runs, isBehindGap);
+  if (name == runs.end() ||
+      !std::all_of(std::next(name), runs.end(), [](zqTextRun* run) { return IsValue(*run); }) ||
+      std::none_of(runs.begin(), std::next(name),
+                   [](zqTextRun* run) { return HasLongWord(View(run->m_unicode)); }))
+    return {};
+  return {std::next(name), runs.end()};
+}
+
+/// Whether these values of two lines begin or end below each other.
+bool HaveValuesInColumn(zqTextLine& above, zqTextLine& below) {
+  const std::vector<zqTextRun*> upper = ValuesBehindName(above), lower = ValuesBehindName(below);
+  const auto meet = [&](int32_t a, int32_t b) { return 4 * std::abs(int64_t{a} - b) <= below.Block(); };
+  return !upper.empty() && !lower.empty() &&
+         (meet(below.Start(&upper.front()->m_visRect), below.Start(&lower.front()->m_visRect)) ||
+          meet(below.End(&upper.back()->m_visRect), below.End(&lower.back()->m_visRect)));
+}
+
 /// Names with what belongs to them stand below each other: "Place: Town Hall", or "Place" and "Town Hall"
-/// with a gap between. The text behind that begins where that of a neighbour does, or its further lines; in
-/// one of several columns a blank may have moved it. Beside words in the margin it is one that goes on.
+/// with a gap between, or prices. The text behind that begins where that of a neighbour does, or its further
+/// lines; in one of several columns a blank may have moved it. Beside words in the margin it is one that goes
+/// on.
 bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t textEnd) {
   constexpr int32_t kSameEdge = 3;  // units
   if (next != nullptr && BeginsWithName(line) && BeginsWithName(*next) && EndsEarly(previous, line, textEnd))
+    return true;
+  if (HaveValuesInColumn(previous, line) ||
+      (next != nullptr && HaveValuesInColumn(line, *next) &&
+       !GoesOnWithSmallLetter(View(WideTextOf(previous)), View(WideTextOf(line)))))
     return true;
   const std::vector<zqTextRun*> own = zqBehindGaps(line);
   const auto areClose = [&](const zqRect& a, const zqRect& b) {
