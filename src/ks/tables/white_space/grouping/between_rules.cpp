@@ -70,6 +70,13 @@ class Framed {
     return !(heads.m_columns & cells.GetFirstSegm());
   }
 
+  /// In larger letters than the row above it: the rule below is its own.
+  bool EndsWithTitle() const {
+    const int32_t rows = RowCount(m_matrix);
+    return rows > 1 && m_matrix.back().lines.size() == 1 &&
+           IsLargerThan(m_matrix.back().lines[0], m_matrix[rows - 2]);
+  }
+
   /// Rows in the same columns above the first rule or below the last one: these are rules between rows.
   bool GoesOnOutside() const {
     constexpr int32_t kReach = 3;  // lines
@@ -259,7 +266,7 @@ void MakeTablesBetweenRules(zqWSTPage& page) {
     for (size_t next = first; next < rules.size(); ++next) {
       if (!AreOfOneLength(rules[next], last)) continue;
       const Framed band(page, {last.bottom, rules[next].top, last.left, last.right});
-      if (!band.HasColumns() || band.AreHeadsOfValues(columns)) {
+      if (!band.HasColumns() || band.AreHeadsOfValues(columns) || band.EndsWithTitle()) {
         closed &= rules[next].top - last.bottom >= kNextRow;
         break;
       }

@@ -79,6 +79,39 @@ zqLineMatrix RowsFrom(zqCSO& region, int32_t& own) {
   return rows;
 }
 
+/// Whether most texts of some rows stand across a gap between the columns of others.
+bool StandAcross(std::span<const zqWSTLine> rows, std::span<const zqWSTLine> others) {
+  OneDSet columns;
+  for (const zqWSTLine& other : others)
+    if (HasCells(other)) columns += GetLineSegs(other);
+  return std::ranges::any_of(Gaps(columns), [&](const zqSegm& gap) {
+    const auto stands = [&](const zqSegm& cell) { return Holds(cell, gap); };
+    const auto isAcross = [&](const zqWSTLine& row) {
+      return HasCells(row) && std::ranges::any_of(GetLineSegs(row), stands);
+    };
+    return 2 * std::ranges::count_if(rows, isAcross) > std::ranges::count_if(rows, HasCells);
+  });
+}
+
+/// A bold text of the same size, closer to the rows below it than to those above, which have other columns.
+bool IsTitleOfNextTable(const zqLineMatrix& matrix, int32_t row) {
+  const zqWSTLine &above = matrix[row - 1], &title = matrix[row], &below = matrix[row + 1];
+  const auto isBoldAlone = [](const zqWSTLine& line) {
+    return line.lines.size() == 1 && IsBold(line.lines[0]);
+  };
+  if (!isBoldAlone(title) || std::ranges::any_of(above.lines, IsBold) || isBoldAlone(below) ||
+      title.bounds.top - above.bounds.bottom <= below.bounds.top - title.bounds.bottom ||
+      GoesOnWithSmallLetter(View(WideTextOf(*title.lines[0].line)), View(WideTextOf(*FirstOf(below).line))))
+    return false;
+  const std::span<const zqWSTLine> all(matrix);
+  const auto lower = all.subspan(row + 1), upper = all.first(row);
+  const auto end = std::ranges::find_if(lower, isBoldAlone);
+  const auto start = std::find_if(upper.rbegin(), upper.rend(), isBoldAlone).base();
+  const std::span<const zqWSTLine> its(lower.begin(), end), others(start, upper.end());
+  return std::ranges::count_if(its, HasCells) > 1 && std::ranges::count_if(others, HasCells) > 1 &&
+         (StandAcross(its, others) || StandAcross(others, its)) && !AreLinesOfText(its);
+}
+
 /// One text in larger letters than the rows above and below it. Its number may stand apart.
 bool MayBeTitle(const zqLineMatrix& matrix, int32_t row) {
   const zqWSTLine &above = matrix[row - 1], &below = matrix[row + 1];
@@ -111,6 +144,9 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count) {
   std::erase_if(titles, [&](int32_t row) {
     return std::ranges::none_of(apart, [&](int32_t other) { return LookAlike(matrix[other], matrix[row]); });
   });
+  if (titles.empty())
+    for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
+      if (IsTitleOfNextTable(matrix, row)) titles.push_back(row);
   return titles;
 }
 
