@@ -24,6 +24,10 @@ Gaps MeasureGaps(zqCSO& page, bool bySize) {
   zqObjBag_It<zqCSO> runs(page, zqTypeTextRun, zqTypeArtifact);
   while (zqCSO* object = runs++) {
     auto* run = static_cast<zqTextRun*>(object);
+    if (run->Orientation(false) == zqOrientOther) {  // the boxes of slanted letters overlap
+      previous = nullptr;
+      continue;
+    }
     if (previous != nullptr && !previous->ShouldCombineInTextLine(*run, true, false, true, bySize)) {
       previous = nullptr;
     }

@@ -74,12 +74,13 @@ bool ArePlainAtJoint(const zqTextRun& run, const zqTextRun& next) {
 }
 
 /// Whether the page itself has a blank between two texts that stand closer than words do, but not as close as
-/// letters: tight lines have such.
+/// letters: tight lines have such. Between slanted letters, whose boxes overlap, nothing else tells words.
 bool HasTightBlank(zqTextRun& run, zqTextRun& next, bool between) {
   constexpr int32_t kLeast = 4;  // part of a blank
   const bool hasBlank =
       between || run.m_blankFollows || (!run.m_appendSpace && HasBlank(run, true)) || HasBlank(next, false);
-  return hasBlank && kLeast * int64_t{run.DistFromAlign(next, 0)} >= run.m_spaceWidth;
+  return hasBlank && (run.Orientation(false) == zqOrientOther ||
+                      kLeast * int64_t{run.DistFromAlign(next, 0)} >= run.m_spaceWidth);
 }
 
 }  // namespace
