@@ -46,8 +46,7 @@ bool StandsAlone(const zqRegionPage& page, const zqTxtLn& line, const zqRect& re
 bool MayBeLabel(const zqTxtLn& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line.cso));
   return text.length() > 0 && !IsBulletShape(text[0]) && line.IsFree() && line.IsTxtLine() &&
-         !line.IsRunningText() && line.figureNumb < 0 && line.charBulletLine < 0 &&
-         IsQuarterTurn(line.orientation) && line.fontHeight > 0 &&
+         !line.IsRunningText() && line.figureNumb < 0 && line.charBulletLine < 0 && line.fontHeight > 0 &&
          CaptionOf(View(text)) == zqCaptionOf::kNothing;
 }
 
@@ -56,6 +55,8 @@ std::vector<Label> LabelsOf(const zqRegionPage& page, const zqTxtLn& line) {
   constexpr int32_t kLongest = 10;  // times the type size
   const auto in = [&](const zqRect& zone) { return zone.Contains(line.cso->m_visRect, 100); };
   if (!MayBeLabel(line) || line.OwnsGraphBullet() || in(page.headerZone) || in(page.footerZone)) return {};
+  // At a slant, long names find room below an axis, however close they are.
+  if (!IsQuarterTurn(line.orientation)) return {{line.cso->m_visRect, line.fontHeight, line.index}};
   const zqAxes axes = AxesOf(line.orientation);
   std::vector<Label> labels;
   std::vector<zqRect> places;
