@@ -98,6 +98,9 @@ CURVE = "0.8 G\n" + "".join(f"200 {y} m 420 {y} l S\n" for y in range(360, 450, 
 SLANTED_NAMES = "200 400 m 200 450 l S 200 400 m 440 400 l S 210 410 m 260 430 l 310 405 l 360 425 l 410 410 l S\n" + "".join(
     text(795 - y, f"{y - 400}", 180) for y in range(400, 460, 15)) + "".join(
     f"BT /F 9 Tf 0.7 0.7 -0.7 0.7 {x} 344 Tm (line of one) Tj ET\n" for x in range(170, 400, 25))
+# The values of a chart, its scale and its names.
+VALUES_ON_A_CHART = "".join(text(800 - y, f"{y - 370}", 180) for y in range(370, 450, 20)) + "".join(
+    text(436, "line", x) + text(400, f"{x - 190}", x) for x in range(205, 440, 55))
 # Thin bars, most of them specks on the axis, so that nearly all strokes are rules.
 SPECTRUM = "".join(f"{path} S\n" for path in ("200 500 m 480 500 l", "200 660 m 480 660 l", "200 500 m 200 660 l", "480 500 m 480 660 l")) + "".join(
     f"195 {500 + 27 * i} m 200 {500 + 27 * i} l S\n" + text(295 - 27 * i, f"0.{2 * i:02}", 172) for i in range(7)) + "".join(
@@ -212,6 +215,7 @@ PAGES = {
     "name_far_from_its_pie": (document(lines(84, 8) + "q 60 360 500 260 re W n\n" + PIE.replace(
         "0.71 g", text(300, "line", 90) + "0.71 g") + "Q\n" + lines(640, 8)), "8 F 8", 0),
     "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
+    "values_on_a_picture_of_bars": (document(in_gap("q 240 0 0 80 200 370 cm /W Do Q\n" + VALUES_ON_A_CHART)), "16 F 16", 0),
     "names_at_a_slant": (document(in_gap(SLANTED_NAMES)), "16 F 16", 0),
     "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 0),
     "labels_round_a_grid": (document(in_gap(CURVE_ON_A_GRID)), "16 F 16", 20),

@@ -81,10 +81,15 @@ bool MayBeDrawn(const zqGraphicElem& element) {
   return element.ContainsSubType(kKinds) && !element.ground;
 }
 
-/// Rules and boxes that hold text only part it.
+/// Rules and boxes that hold text only part it. On another shape, numbers are the values that it shows.
 bool IsStroke(const zqRegionPage& page, const zqGraphicElem& part) {
+  const zqRect& place = part.cso->m_visRect;
   return !part.cso->IsOfType(zqAnyRule) && !(IsBox(part) && !part.filled) &&
-         CountLinesInRect(page, part.cso->m_visRect, 0) == 0;
+         !AnyLineNear(page, place, [&](const zqTxtLn& line) {
+           const zqRect& text = line.cso->m_visRect;
+           return line.figureNumb < 0 &&
+                  (IsBox(part) ? RectsOverlap(text, place) : HasWord(&line) && StandsOn(text, place));
+         });
 }
 
 /// No turn among all that is painted, to be widened.
