@@ -98,6 +98,10 @@ CURVE = "0.8 G\n" + "".join(f"200 {y} m 420 {y} l S\n" for y in range(360, 450, 
 SLANTED_NAMES = "200 400 m 200 450 l S 200 400 m 440 400 l S 210 410 m 260 430 l 310 405 l 360 425 l 410 410 l S\n" + "".join(
     text(795 - y, f"{y - 400}", 180) for y in range(400, 460, 15)) + "".join(
     f"BT /F 9 Tf 0.7 0.7 -0.7 0.7 {x} 344 Tm (line of one) Tj ET\n" for x in range(170, 400, 25))
+# All in one clip: a title over a rule, and turned words round a drawing that comes before them.
+WORDS_ROUND_A_DRAWING = "q 0 0 612 792 re W n 72 730 468 2 re f 126 150 m 180 510 l 260 200 l 340 480 l 420 180 l 486 510 l S\nBT /F 24 Tf 72 740 Td (line) Tj ET\n" + "".join(
+    f"BT /F 14 Tf 72 {y} Td (line word word) Tj ET\n" for y in (690, 660)) + "".join(
+    f"BT /F 10 Tf 0.9 0.4 -0.4 0.9 {x} {y} Tm (word) Tj ET\n" for x in (95, 495) for y in (200, 330, 460)) + "Q\n"
 # The values of a chart, its scale and its names.
 VALUES_ON_A_CHART = "".join(text(800 - y, f"{y - 370}", 180) for y in range(370, 450, 20)) + "".join(
     text(436, "line", x) + text(400, f"{x - 190}", x) for x in range(205, 440, 55))
@@ -215,6 +219,7 @@ PAGES = {
     "name_far_from_its_pie": (document(lines(84, 8) + "q 60 360 500 260 re W n\n" + PIE.replace(
         "0.71 g", text(300, "line", 90) + "0.71 g") + "Q\n" + lines(640, 8)), "8 F 8", 0),
     "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
+    "words_round_a_drawing": (document(WORDS_ROUND_A_DRAWING), "3 F", 1),
     "values_on_a_picture_of_bars": (document(in_gap("q 240 0 0 80 200 370 cm /W Do Q\n" + VALUES_ON_A_CHART)), "16 F 16", 0),
     "names_at_a_slant": (document(in_gap(SLANTED_NAMES)), "16 F 16", 0),
     "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 0),

@@ -364,7 +364,8 @@ class Drawing {
     constexpr int32_t kNear = 3;  // lines
     zqRect near = Inflated(Bounds(), kNear * m_page.avgLineSize);
     const auto* const clip = zqClipOf(*m_parts.front()->cso);
-    if (clip != nullptr && IsMadeForIt(clip->rect)) near.Enclose(clip->rect);
+    if (clip != nullptr && IsMadeForIt(clip->rect) && !clip->rect.Contains(m_page.textRect, 100))
+      near.Enclose(clip->rect);
     return near;
   }
   /// Whether a clip is not much larger than the drawing with its labels. A chart may fill the better part of
