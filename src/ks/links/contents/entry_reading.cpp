@@ -38,6 +38,15 @@ bool PageNumFormat(const Words& words) {
          words[2].text.IsEqualTo("of", false) && IsAllDigits(words[3].text);
 }
 
+/// Whether a row ends with a price, as on a menu: a number right behind the sign of its money.
+bool EndsWithPrice(std::string_view row) {
+  constexpr std::string_view kMoney = "$\x80\xA3\xA5", kNumber = "0123456789.,", kBlanks = " \xA0\n";
+  row = row.substr(0, row.find_last_not_of(kBlanks) + 1);
+  row = row.substr(0, row.find_last_not_of(kNumber) + 1);
+  row = row.substr(0, row.find_last_not_of(kBlanks) + 1);
+  return !row.empty() && IsOneOf(row.back(), kMoney);
+}
+
 /// The distance to the nearest row above or below, when there is one.
 std::optional<int64_t> GetLineGap(const zqTocPage& page, const zqOneTxLine& row) {
   const int64_t top = row.rect.top, bottom = row.rect.bottom, middle = (top + bottom) / 2;
@@ -193,7 +202,8 @@ class Reader {
     const zqRect& rect = Row().rect;
     const bool phone =
         pattern == zqPatternChapterPage && word.length() >= kPhoneLength && IsPhoneNumber(m_words, k);
-    if (IsDate(m_words, k) || phone || FollowPunc(word) || !ValidatePageNumber(m_page, m_row, pattern))
+    if (IsDate(m_words, k) || phone || FollowPunc(word) || EndsWithPrice(View(Row().text)) ||
+        !ValidatePageNumber(m_page, m_row, pattern))
       return true;
     const bool year = pattern == zqPatternArabic && ((word.length() > 3 && IsNearBottom(m_page, rect)) ||
                                                      (word.length() == 4 && m_lastOtherWord == "Midyear"));
