@@ -269,6 +269,16 @@ def statutes(label):
     return ["BT /F 11 Tf 170 750 Td (Rules of the Harbour) Tj ET " + pages[0], pages[1]]
 
 
+def setup_guide():
+    """Below each title stands a line that ends in bold type, and a command."""
+    text = "(The master of the harbour sees to it that each of the boats has) ' (a lamp and a net, and that nobody leaves the pier at night.) '"
+    parts = ((f"{name}", f"Simple and short {name.lower()}", command) for name, command in
+             (("Boats", "# boats start"), ("Nets", "# nets mend all"), ("Lamps", "/usr/bin/lamps on")))
+    return ["BT 14 TL 72 720 Td " + " ".join(
+        f"/B 14 Tf 0 -14 Td ({name}) ' /F 11 Tf {text} 0 -8 Td T* ({line[:7]}) Tj /B 11 Tf ({line[7:]}) Tj /F 11 Tf 0 -4 Td {text} "
+        f"/C 11 Tf 0 -8 Td ({command}) ' /F 11 Tf 0 -4 Td {text}" for name, line, command in parts) + " ET"]
+
+
 def examples():
     """Each page has a number in bold above what it shows, and a table. A blank moves some from the middle. The pages were shrunk to fit."""
     pages = []
@@ -548,6 +558,8 @@ def main():
         for label in (lambda n: f"Art. {n}.", lambda n: ("PRIMERO", "SEGUNDO", "TERCERO", "CUARTO", "QUINTO", "SEXTO")[n - 1] + ".-"):
             (place / "statutes.pdf").write_text(pdf(statutes(label)))
             ruled_by.append([text.strip() for _, tag, text in elements(host, place / "statutes.pdf", place) if re.fullmatch(r"H\d", tag)])
+        (place / "setup.pdf").write_text(pdf(setup_guide()))
+        set_up = [text.strip() for _, tag, text in elements(host, place / "setup.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "examples.pdf").write_text(pdf(examples()))
         shown_by = [f"{tag} {' '.join(text.split())}" for _, tag, text in elements(host, place / "examples.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "capitals.pdf").write_text(pdf([in_capitals()]))
@@ -693,6 +705,7 @@ def main():
             telling, ["H1 Boats", "H1 Nets", "H1 Lamps", "H1 Piers", "H1 Hooks", "H1 Masters should", "H1 Guests should", "H1 Questions"]),
         "articles in the type of their text": (
             ruled_by, [["Rules of the Harbour", *(f"Art. {n}." for n in range(1, 7))], ["Rules of the Harbour", "PRIMERO.-", "SEGUNDO.-", "TERCERO.-", "CUARTO.-", "QUINTO.-", "SEXTO.-"]]),
+        "commands, and lines that end in bold type": (set_up, ["Boats", "Nets", "Lamps"]),
         "numbers of examples, and what they show": (shown_by, [f"H1 EXAMPLE {n} Boat with a crew of {n + 1}" for n in range(1, 7)]),
         "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),
         "letters below a Roman number, and above their parts": (

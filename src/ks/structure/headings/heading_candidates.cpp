@@ -42,11 +42,13 @@ bool IsFormula(const zqPGData& record, bool bold) {
                : HasEquation(text) || View(text).find(L'=') != std::wstring_view::npos;
 }
 
-/// "$ make install", in the letters of a typewriter.
+/// "$ make install" or "# /etc/init.d/harbour start", in the letters of a typewriter.
 bool IsCommand(const zqPGData& record) {
   constexpr std::wstring_view kSigns = L"$>\\{}=|~";
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
   return (record.m_font.flags & kHostFontFixedPitch) != 0 &&
-         std::ranges::any_of(View(record.m_unicode.Get()), [](wchar_t c) { return IsOneOf(c, kSigns); });
+         (View(text).starts_with(L'#') || View(text).starts_with(L'/') ||
+          std::ranges::any_of(View(text), [](wchar_t c) { return IsOneOf(c, kSigns); }));
 }
 
 /// Several sentences, however large.

@@ -110,6 +110,22 @@ zqFontData FontOf(const zqTextRun& run) {
           run.m_vSize};
 }
 
+/// The plain words that "Simple **requirements**" begins with: what ends it is said with emphasis. Behind a
+/// number it is the title, and so may be what stands behind a command, whose letters have one weight. Null
+/// for all other lines.
+const zqTextRun* PlainBeginning(zqParagraph& paragraph) {
+  std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
+  std::erase_if(runs,
+                [](const zqTextRun* run) { return std::ranges::none_of(View(run->m_unicode), IsLetter); });
+  const auto isPlain = [](const zqTextRun* run) {
+    return run->Font() != nullptr && !IsBoldName(run->Font());
+  };
+  if (paragraph.m_lineCount != 1 || runs.empty() || !isPlain(runs.front()) ||
+      !std::ranges::is_partitioned(runs, isPlain) || (FontOf(*runs.front()).flags & kHostFontFixedPitch) != 0)
+    return nullptr;
+  return HasLongWord(View(runs.front()->m_unicode)) ? runs.front() : nullptr;
+}
+
 /// The first with anything to see.
 const zqTextRun* OpeningRun(zqParagraph& paragraph) {
   const std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
@@ -457,6 +473,15 @@ void zqStoreParagraphData::GetParagraphData(zqParagraph& paragraph, zqPGData& re
   const Lead lead = LeadOf(paragraph);
   record.m_hasLead = lead.isOne;
   if (lead.title != nullptr) record.m_font = FontOf(*lead.title);
+  if (IsBoldFont(record.m_font) && SeriesLabelOf(record).count.empty()) {
+    if (const zqTextRun* const plain = PlainBeginning(paragraph);
+        plain != nullptr && plain->m_vSize == record.m_font.vSize) {
+      const uint32_t count = record.m_font.count, faceCount = record.m_font.faceCount;
+      record.m_font = FontOf(*plain);
+      record.m_font.count = count;  // as mixed as it was
+      record.m_font.faceCount = faceCount;
+    }
+  }
   if (const zqTextRun* const label = OpeningRun(paragraph)) {
     const zqFontData font = FontOf(*label);
     record.m_labelSize = font.vSize;
