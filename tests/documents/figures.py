@@ -102,6 +102,10 @@ SLANTED_NAMES = "200 400 m 200 450 l S 200 400 m 440 400 l S 210 410 m 260 430 l
 WORDS_ROUND_A_DRAWING = "q 0 0 612 792 re W n 72 730 468 2 re f 126 150 m 180 510 l 260 200 l 340 480 l 420 180 l 486 510 l S\nBT /F 24 Tf 72 740 Td (line) Tj ET\n" + "".join(
     f"BT /F 14 Tf 72 {y} Td (line word word) Tj ET\n" for y in (690, 660)) + "".join(
     f"BT /F 10 Tf 0.9 0.4 -0.4 0.9 {x} {y} Tm (word) Tj ET\n" for x in (95, 495) for y in (200, 330, 460)) + "Q\n"
+# A few values on a grid that passes for a table, but for the numbers at the ends of its rules.
+SCALE_OF_A_GRID = "0.8 G 140 360 m 140 450 l S\n" + "".join(
+    f"140 {y} m 480 {y} l S\n" + text(795 - y, f"{y}", 118) for y in range(360, 451, 15)) + "0 G 160 398 m 230 402 l 300 394 l 370 400 l S\n" + "".join(
+    text(385, f"{x}.5", x) + text(444, "line", x) for x in range(150, 440, 70))
 # The values of a chart, its scale and its names.
 VALUES_ON_A_CHART = "".join(text(800 - y, f"{y - 370}", 180) for y in range(370, 450, 20)) + "".join(
     text(436, "line", x) + text(400, f"{x - 190}", x) for x in range(205, 440, 55))
@@ -220,6 +224,7 @@ PAGES = {
         "0.71 g", text(300, "line", 90) + "0.71 g") + "Q\n" + lines(640, 8)), "8 F 8", 0),
     "labels_round_a_curve": (document(in_gap(CURVE)), "16 F 16", 0),
     "words_round_a_drawing": (document(WORDS_ROUND_A_DRAWING), "3 F", 1),
+    "scale_of_a_grid": (document(in_gap(SCALE_OF_A_GRID)), "16 F 16", 0),
     "values_on_a_picture_of_bars": (document(in_gap("q 240 0 0 80 200 370 cm /W Do Q\n" + VALUES_ON_A_CHART)), "16 F 16", 0),
     "names_at_a_slant": (document(in_gap(SLANTED_NAMES)), "16 F 16", 0),
     "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 0),

@@ -21,6 +21,7 @@
 #include "ks/regions/results/hierarchy.h"
 #include "ks/regions/tables_and_frames.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/tables/ruled/rating.h"
 #include "ks/text/listings/program_text.h"
 #include "model/obj_list.h"
 #include "run/keeper_names.h"
@@ -95,6 +96,7 @@ int32_t RecalcTableConfidence(zqRegionPage& page, const zqRegCandidate& table, s
   int32_t rows = 1, columns = 1, grid = 100;
   for (const zqTblPrototype* prototype : TablePrototypesIn(page.highConfTables)) {
     if (!bounds.Contains(prototype->outerRect, kInside)) continue;
+    if (HasScale(*prototype, *page.cso)) return 0;
     rows = prototype->GetNumbOfRows();
     columns = prototype->GetNumbOfCols();
     if (!axes.horizontal) std::swap(rows, columns);

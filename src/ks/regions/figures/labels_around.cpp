@@ -351,12 +351,14 @@ class Drawing {
   bool IsPaintedWithIt(const zqTxtLn& line) const {
     constexpr int32_t kNext = 3;  // turns
     const zqSegm turns = PaintedAs(line);
+    const bool isTitle = 2 * line.fontHeight > 3 * m_page.avgLineSize;
     return m_painted.Contains(turns, 100) ||
            (GapBetween(m_painted, turns) <= kNext &&
             RectsOverlap(line.cso->m_visRect, Inflated(Bounds(), m_page.avgLineSize / 2))) ||
            std::ranges::all_of(zqRunsOf(*line.cso), [&](const zqTextRun* run) {
              const auto* const clip = zqClipOf(*run);
-             return clip != nullptr && IsMadeForIt(clip->rect);
+             return clip != nullptr && IsMadeForIt(clip->rect) &&
+                    !(isTitle && clip->rect.Contains(m_page.textRect, 100));
            });
   }
   /// Where what is painted with it may stand.

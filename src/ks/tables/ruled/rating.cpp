@@ -398,3 +398,20 @@ bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCS
   return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || CutsFrame(grid, page) ||
          HoldsFormRows(grid, page) || IsOfChart(grid, page);
 }
+
+bool HasScale(const zqTblPrototype& grid, zqCSO& page) {
+  constexpr ptrdiff_t kFewest = 3;
+  constexpr int32_t kFarthest = 3;  // times as high as a number
+  std::vector<zqRect> values;
+  for (zqCSO* text : LooseTexts(&page))
+    for (const zqTextRun* run : zqRunsOf(*text))
+      if (!RectsOverlap(run->m_visRect, grid.innerRect) && IsValue(*run)) values.push_back(run->m_visRect);
+  const auto isMarked = [&](const zqSegm& rule) {
+    return std::ranges::any_of(values, [&](const zqRect& value) {
+      return 4 * std::abs(value.Center().y - segm::Middle(rule)) <= value.Height() &&
+             GapBetween(value.XProj(), grid.outerRect.XProj()) <= kFarthest * value.Height();
+    });
+  };
+  const auto marked = std::ranges::count_if(grid.horzLines, isMarked);
+  return marked >= kFewest && 2 * marked > grid.horzLines.Count();
+}

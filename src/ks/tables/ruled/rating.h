@@ -36,3 +36,7 @@ bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCS
 /// By check boxes, fill-in lines among the page's beams, and size.
 uint16_t CalculateFormConfidence(const zqTblPrototype& grid, const zqTblStructParams& params,
                                  const zqRect& pageRect, const zqList* beams);
+
+/// Whether numbers stand at the ends of most of its rules, as on the scale of a chart. What names a row
+/// stands between the rules.
+bool HasScale(const zqTblPrototype& grid, zqCSO& page);
