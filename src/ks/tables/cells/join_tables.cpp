@@ -63,15 +63,22 @@ bool HoldsNoNumbers(zqTable& table) {
   });
 }
 
+/// The columns of a table, as far as any cell stands in one alone.
+std::vector<zqSegm> PlacesOfColumns(zqTable& table) {
+  std::vector<zqSegm> columns(table.NumCols(), {0, 0});
+  for (zqTableCell* cell : CellsUnder(table))
+    if (const auto column = static_cast<size_t>(cell->m_colIndex);
+        cell->m_colSpan <= 1 && column < columns.size())
+      columns[column] = VisibleRectOf(*cell).XProj();
+  return columns;
+}
+
 /// Which columns of ruled heads each column of the rows below them fills. Some may have no values at all, and
 /// where two run together, these have both heads. Empty when two share a head, or one has none.
 std::vector<zqSegm> ColumnsOfHeads(zqTable& heads, const TextOfTable& rows) {
   constexpr int32_t kSlack = 4;  // units that a text may reach into the next cell
-  std::vector<zqSegm> cells(heads.NumCols(), {0, 0}), columns;
-  for (zqTableCell* cell : CellsUnder(heads))
-    if (const auto column = static_cast<size_t>(cell->m_colIndex);
-        cell->m_colSpan <= 1 && column < cells.size())
-      cells[column] = VisibleRectOf(*cell).XProj();
+  const std::vector<zqSegm> cells = PlacesOfColumns(heads);
+  std::vector<zqSegm> columns;
   for (const zqRect& text : rows.columns) {
     if (!text.IsValid()) return {};
     const auto isOver = [&](const zqSegm& cell) {
@@ -126,21 +133,47 @@ bool AddCorner(zqTable& heads, int32_t left) {
   return heads.SetCellIndices();
 }
 
-/// Whether the rows of the lower table are as near as those of one and have no heads of their own.
-bool MayGoOn(zqTable& upper, zqTable& lower, const TextOfTable& a, const TextOfTable& b) {
-  const zqRect &above = VisibleRectOf(upper), &below = VisibleRectOf(lower);
-  return below.top > segm::Middle(above.YProj()) &&
-         below.top - above.bottom <= std::max(a.farthest, b.farthest) && !FirstRowStandsOut(lower);
+/// Whether the first row of a table says something, and nothing but words, or numbers.
+bool BeginsWith(bool numbers, zqTable& table) {
+  bool any = false;
+  for (zqTableCell* cell : CellsUnder(table)) {
+    if (cell->m_rowIndex != 0 || !cell->FirstKid() || (numbers && cell->m_colIndex == 0)) continue;
+    if (std::ranges::any_of(View(WideTextOf(*cell)), IsPlainDigit) != numbers) return false;
+    any = true;
+  }
+  return any;
+}
+
+/// Whether rows of numbers stand an empty row or two below rows that begin with heads, with the same rules
+/// between their columns.
+bool GoOnBelowEmptyRows(zqTable& upper, zqTable& lower) {
+  constexpr int32_t kSameRule = 8;  // units
+  const std::vector<zqSegm> above = PlacesOfColumns(upper), below = PlacesOfColumns(lower);
+  const auto isSame = [](const zqSegm& a, const zqSegm& b) {
+    return std::abs(a.start - b.start) <= kSameRule && std::abs(a.end - b.end) <= kSameRule;
+  };
+  const int64_t gap = int64_t{VisibleRectOf(lower).top} - VisibleRectOf(upper).bottom;
+  const int64_t rows = std::max<int64_t>(lower.NumRows(), 1);
+  return gap * rows <= 2 * int64_t{VisibleRectOf(lower).Height()} && above.size() > 2 &&
+         std::ranges::equal(above, below, isSame) && BeginsWith(false, upper) && BeginsWith(true, lower);
+}
+
+/// Whether the lower table has no heads of its own, and is none: words alone, below numbers, are the heads of
+/// what follows.
+bool MayGoOn(zqTable& upper, zqTable& lower) {
+  return VisibleRectOf(lower).top > segm::Middle(VisibleRectOf(upper).YProj()) && !FirstRowStandsOut(lower) &&
+         (HoldsNoNumbers(upper) || !HoldsNoNumbers(lower));
 }
 
 /// Gives both tables the same columns, if they are parts of one.
 bool FitTogether(zqTable& upper, zqTable& lower) {
   if (upper.NumCols() < 2 || !IsUpright(upper) || !IsUpright(lower) ||
-      upper.WritingMode() != lower.WritingMode())
+      upper.WritingMode() != lower.WritingMode() || !MayGoOn(upper, lower))
     return false;
+  if (GoOnBelowEmptyRows(upper, lower)) return true;
   TextOfTable a(upper);
   const TextOfTable b(lower);
-  if (!MayGoOn(upper, lower, a, b)) return false;
+  if (VisibleRectOf(lower).top - VisibleRectOf(upper).bottom > std::max(a.farthest, b.farthest)) return false;
   if (upper.NumCols() > lower.NumCols() && lower.NumCols() > 1 && HoldsNoNumbers(upper)) {
     const std::vector<zqSegm> columns = ColumnsOfHeads(upper, b);
     return !columns.empty() && FitToHeads(lower, columns, upper);

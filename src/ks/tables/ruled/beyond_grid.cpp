@@ -151,6 +151,15 @@ void AddRow(zqTblPrototype& grid, const zqRect& row, const std::vector<zqSegm>& 
   grid.RecalculateTable(&whole);
 }
 
+/// Whether a row says nothing but words, several of them: these are the heads of what follows.
+bool HoldsHeads(const zqObjectCache& texts, const zqRect& row) {
+  constexpr size_t kFewest = 3;
+  const std::vector<zqCSO*> words = texts.In(row, 50);
+  return words.size() >= kFewest && std::ranges::none_of(words, [](zqCSO* text) {
+           return std::ranges::any_of(View(WideTextOf(*text)), IsPlainDigit);
+         });
+}
+
 /// Whether nothing but a narrow gap parts the row from the grid, and its rules go on those that end there.
 bool IsNextRowOf(zqCSO& page, const zqTblPrototype& grid, const zqRowApart& row) {
   constexpr int32_t kFewestRules = 4;
@@ -160,9 +169,11 @@ bool IsNextRowOf(zqCSO& page, const zqTblPrototype& grid, const zqRowApart& row)
       return above.rect.XProj().DistFrom(rule) <= near && above.rect.bottom + near >= grid.outerRect.bottom;
     });
   };
-  return grid.GetNumbOfRows() > 1 && row.columns.Count() >= kFewestRules && gap.IsValid() &&
-         gap.Height() < row.rect.Height() && std::ranges::all_of(row.columns, goesOn) &&
-         zqObjectCache(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable)).In(gap, 50).empty();
+  if (grid.GetNumbOfRows() < 2 || row.columns.Count() < kFewestRules || !gap.IsValid() ||
+      gap.Height() >= row.rect.Height() || !std::ranges::all_of(row.columns, goesOn))
+    return false;
+  const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
+  return texts.In(gap, 50).empty() && !HoldsHeads(texts, row.rect);
 }
 
 /// What may be the line of a chart, and the texts of the page.

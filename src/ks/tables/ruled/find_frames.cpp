@@ -10,6 +10,7 @@
 #include "ks/tables/grid/table_baker.h"
 #include "ks/tables/ruled/beyond_grid.h"
 #include "ks/tables/ruled/cut_cells.h"
+#include "ks/tables/ruled/grids_apart.h"
 #include "ks/tables/ruled/page_frame.h"
 #include "ks/tables/ruled/rating.h"
 #include "ks/tables/ruled/raw_table.h"
@@ -287,14 +288,15 @@ int16_t PageSearch::Run() {
     baker.MakeAllTables(&frames, &low, lines.Mean());
   else
     baker.MakeAllTables();
-  for (zqTblPrototype* grid : TablePrototypesIn(&low)) Rate(*grid), NoteRowApart(*grid);
+  for (zqTblPrototype* grid : TablePrototypesIn(&low)) Rate(*grid);
 
   int16_t status = zqStatusOK;
   std::vector<std::unique_ptr<zqTblPrototype>> grids;
-  for (int32_t n = 0; n < baker.depot.compCount && status == zqStatusOK; ++n) {
+  for (int32_t n = 0; n < baker.depot.compCount && status == zqStatusOK; ++n)
     status = baker.depot.ExtractNthTableComponent(n, *grids.emplace_back(std::make_unique<zqTblPrototype>()));
-    NoteRowApart(*grids.back());
-  }
+  if (status == zqStatusOK && m_start.tagging) JoinGridsApart(m_page, m_beams, grids, low);
+  for (const zqTblPrototype* grid : TablePrototypesIn(&low)) NoteRowApart(*grid);
+  for (const std::unique_ptr<zqTblPrototype>& grid : grids) NoteRowApart(*grid);
   for (std::unique_ptr<zqTblPrototype>& grid : grids)
     if (status == zqStatusOK && !IsInTable(*grid)) status = Decide(std::move(grid));
   if (status == zqStatusOK) status = AcceptSortedOut();
