@@ -374,10 +374,9 @@ int16_t CopyFramedRegsToComplexList(zqRegionPage& page, const zqUniformPart& par
 }
 
 /// Single lines of another direction that stand in the rows of a candidate, such as a number or a word.
-int32_t MergeEmbeddedParts(zqRegionPage& page) {
+void MergeEmbeddedParts(zqRegionPage& page) {
   constexpr int32_t kMostThickness = 4;  // times that of the lines around
   constexpr int32_t kInside = 40;        // percent
-  int32_t merged = 0;
   for (zqRegCandidate& c : zqEnabledCandidates(page.complexList.get())) {
     if (c.lineCount < 2 || !IsQuarterTurn(c.commonOrientation)) continue;
     const bool horizontal = IsHorizontalText(c.commonOrientation, c.commonWritingMode);
@@ -400,16 +399,13 @@ int32_t MergeEmbeddedParts(zqRegionPage& page) {
       }
       if (row.Count() < 2 || row.Size() - row.SumLength() >= extent / 2) continue;
       CombineRegns(page, c, d, true);
-      ++merged;
     }
   }
-  return merged;
 }
 
-bool ReconnectAdjacentParts(zqRegionPage& page) {
+void ReconnectAdjacentParts(zqRegionPage& page) {
   constexpr int32_t kLong = 32, kShort = 2;  // lines
   constexpr int32_t kInside = 10;            // percent
-  bool merged = false;
   for (zqRegCandidate& c : zqEnabledCandidates(page.complexList.get())) {
     if (c.lineCount < kLong) continue;
     const zqComplex area = c.complex;
@@ -419,10 +415,8 @@ bool ReconnectAdjacentParts(zqRegionPage& page) {
         continue;
       if (d.domOrientation != c.domOrientation || d.domWritingMode != c.domWritingMode) continue;
       CombineRegns(page, c, d, true);
-      merged = true;
     }
   }
-  return merged;
 }
 
 namespace {
@@ -436,7 +430,7 @@ bool LiesAcrossLines(const zqRegionPage& page, const zqTxtLn& word) {
 
 }  // namespace
 
-int32_t ExtractStampLayers(zqRegionPage& page) {
+void ExtractStampLayers(zqRegionPage& page) {
   std::vector<zqTxtLn*> slanted, level;
   bool hasText = false;
   for (zqTxtLn& line : page.lines) {
@@ -450,9 +444,8 @@ int32_t ExtractStampLayers(zqRegionPage& page) {
       slanted.push_back(&line);
     }
   }
-  if (!hasText) return 0;
+  if (!hasText) return;
   if (slanted.size() == 1) level.push_back(slanted.front());  // two are no stamp
-  int32_t stamps = 0;
   for (zqTxtLn* stamp : level) {
     zqTxtLnSelector selector;
     selector.firstLine = selector.lastLine = stamp->index;
@@ -462,7 +455,5 @@ int32_t ExtractStampLayers(zqRegionPage& page) {
     candidate->stampLayer = -1;
     candidate->state = zqRegFinal;
     stamp->stampLayer = true;
-    ++stamps;
   }
-  return stamps;
 }

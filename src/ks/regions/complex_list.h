@@ -12,8 +12,8 @@ bool IsContinuousRegion(zqRegionPage& page, const zqUniformPart& part, zqComplex
 bool EdgeRectRemoved(zqRegionPage& page, const zqUniformPart& part, zqComplex& area, const zqRect& rect);
 int16_t InitNonContinuousRegs(zqRegionPage& page, const zqUniformPart& part);
 int16_t CopyFramedRegsToComplexList(zqRegionPage& page, const zqUniformPart& part);
-int32_t MergeEmbeddedParts(zqRegionPage& page);
-bool ReconnectAdjacentParts(zqRegionPage& page);
+void MergeEmbeddedParts(zqRegionPage& page);
+void ReconnectAdjacentParts(zqRegionPage& page);
 /// A single large slanted line over other text is a stamp and stands apart, and so does a level word behind
 /// several lines.
-int32_t ExtractStampLayers(zqRegionPage& page);
+void ExtractStampLayers(zqRegionPage& page);
