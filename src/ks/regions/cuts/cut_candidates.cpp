@@ -11,6 +11,8 @@
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/gap_graphics.h"
 #include "ks/regions/cuts/measures.h"
+#include "ks/regions/figures/figure_columns.h"
+#include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "model/text_line.h"
 
@@ -156,11 +158,24 @@ std::vector<Crossings> CrossingsOf(const zqRegionPage& page, const zqRegCandidat
   return crossings;
 }
 
-/// The first and last rows of columns are no running heads and feet: the text was written across the gap once
-/// for each column, and goes on there in lines that follow each other.
-void KeepColumnsWhole(std::vector<txtProjProp>& rows, const std::vector<Crossings>& crossings) {
+/// Whether the page has columns, and no picture that begins or ends in a gap lies across them.
+bool HasPicturesInColumns(const zqRegionPage& page, const zqSegm& gap, zqAxes axes) {
+  return !page.pageSeparators.empty() &&
+         std::ranges::none_of(zqPrincipals(page.graphicList.get()), [&](const zqGraphicElem& element) {
+           const zqSegm own = axes.Flow(element.rect);
+           return (gap.IsValInside(own.start) || gap.IsValInside(own.end)) &&
+                  RectObstructsSeparators(page, element.rect, page.pageSeparators) > 0;
+         });
+}
+
+/// The text was written across the gap once for each column. When it goes on there in lines that follow each
+/// other, the rows are no running heads and feet, and a picture in one column parts no lines of the others.
+void KeepColumnsWhole(zqRegionPage& page, zqAxes axes, const std::vector<Crossings>& crossings) {
+  std::vector<txtProjProp>& rows = page.yGapProps;
   for (size_t row = 1; row < rows.size(); ++row) {
-    if (crossings[row].down > 1 && crossings[row].textGoesOn && rows[row].graphSeparator == 0)
+    if (crossings[row].down > 1 && rows[row].graphSeparator == 0 &&
+        (crossings[row].textGoesOn ||
+         (rows[row].figureEdge > 0 && HasPicturesInColumns(page, rows[row].Gap(), axes))))
       rows[row].blocked = true;
   }
 }
@@ -281,7 +296,7 @@ int32_t FindYSlicePtCandidates(zqRegionPage& page, const zqRegCandidate& candida
   if (!possibleDoublePage && separatorHistogram.Count() == 0) MarkEndOfCentredTitle(page, candidate);
   if (gaps > 1) {
     const std::vector<Crossings> crossings = CrossingsOf(page, candidate);
-    KeepColumnsWhole(page.yGapProps, crossings);
+    KeepColumnsWhole(page, AxesOf(candidate.commonOrientation), crossings);
     CheckHeaderFooterFlows(page, candidate);
     if (separator != nullptr) TestHeaderFooterAtSeparEnds(page, separatorHistogram, *separator, candidate);
     MarkStartOfColumns(page, candidate, crossings);
