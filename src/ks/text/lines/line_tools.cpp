@@ -9,6 +9,7 @@
 
 #include "engine/mirrored_text.h"
 #include "foundation/list_labels.h"
+#include "ks/common/directions.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/obj_list.h"
@@ -43,6 +44,24 @@ bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance) {
   if (!(std::fabs(below) <= rowTolerance)) return below < 0;
   zqCSO& measure = a.WritingMode() != zqWriteLrTb ? a : b;
   return measure.End(&a.m_visRect) < measure.Start(&b.m_visRect);
+}
+
+std::vector<double> zqPlacesInRows(const std::vector<zqCSO*>& texts, double (*baselineOf)(zqCSO&)) {
+  constexpr double kAbovePage = -1e8;  // units
+  zqRect rows;
+  double upright = 0, turned = 0;  // how much of the page they fill
+  for (zqCSO* text : texts) {
+    const bool isTurned = IsSideways(text->Orientation(false));
+    if (!isTurned) rows.Enclose(text->m_visRect);
+    (isTurned ? turned : upright) += static_cast<double>(text->m_visRect.Area());
+  }
+  std::vector<double> places;
+  for (zqCSO* text : texts) {
+    const bool isAtSide = turned < upright && IsSideways(text->Orientation(false)) &&
+                          text->m_visRect.Center().x < rows.Center().x;
+    places.push_back(baselineOf(*text) + (isAtSide ? kAbovePage : 0));
+  }
+  return places;
 }
 
 std::vector<zqTextRun*> zqBehindGaps(zqTextLine& line, int32_t heights) {

@@ -32,6 +32,11 @@ void zqNameLabel(zqTextLine& line);
 /// so it is no order: select with it, never sort.
 bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance);
 
+/// The places of texts by which they follow each other down the page, in the order of the list: their
+/// baselines. Turned text has its own on the other axis, which says nothing among rows: at the left of these,
+/// as the title of an axis, it is read before all of them, and tears no paragraph.
+std::vector<double> zqPlacesInRows(const std::vector<zqCSO*>& texts, double (*baselineOf)(zqCSO&));
+
 /// What begins behind each wide gap of a line, as behind a tab. A formula has no words there, so nothing.
 std::vector<zqTextRun*> zqBehindGaps(zqTextLine& line, int32_t heights = 1);
 

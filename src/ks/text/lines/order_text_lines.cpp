@@ -87,13 +87,17 @@ int32_t zqOrderTextLines::BaseLine(zqCSO* object) {
 
 bool zqOrderTextLines::OrderTextLines(zqCSO* container) {
   const bool form = RecognitionMode() == zqModeForm;
-  std::vector<Candidate> all;
+  std::vector<zqCSO*> objects;
   zqObjBag_It<zqCSO> walk(*container,
                           form ? zqTypeTextLine | zqTypeField | zqTypeArtifact | zqTypeAnnot : zqTypeTextLine,
                           form ? zqAnyDiagram : zqBesideText);
   while (zqCSO* object = walk++) {
-    if (GetOrderObject(object) == object) all.push_back({object, BaseLine(object), all.size()});
+    if (GetOrderObject(object) == object) objects.push_back(object);
   }
+  const std::vector<double> places =
+      zqPlacesInRows(objects, [](zqCSO& object) { return static_cast<double>(BaseLine(&object)); });
+  std::vector<Candidate> all;
+  for (size_t i = 0; i < objects.size(); ++i) all.push_back({objects[i], zqClampCoord(places[i]), i});
 
   // Lines further apart than a row never change places, so each stretch without such a gap is ordered alone.
   std::vector<Candidate> byBaseline = all, sorted;

@@ -6,6 +6,7 @@
 
 #include "foundation/tolerant_sort.h"
 #include "ks/common/geometry.h"
+#include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -42,8 +43,9 @@ bool zqSortParagraphs::Finalize(zqCSO*) {
 bool zqSortParagraphs::Process(zqCSO* region) {
   if (m_lineTotal == 0) return true;
   const std::vector<zqParagraph*> paragraphs = ParagraphsOf(*region);
-  std::vector<float> baselines;
-  for (zqParagraph* paragraph : paragraphs) baselines.push_back(paragraph->BaseLine(true));
+  const std::vector<double> places = zqPlacesInRows(
+      {paragraphs.begin(), paragraphs.end()},
+      [](zqCSO& paragraph) { return double{static_cast<zqParagraph&>(paragraph).BaseLine(true)}; });
   std::vector<bool> placed(paragraphs.size());
   int64_t linesBefore = 0;
 
@@ -53,9 +55,9 @@ bool zqSortParagraphs::Process(zqCSO* region) {
     std::vector<size_t> order(to - from);
     std::iota(order.begin(), order.end(), from);
     // Those side by side keep their order, though one may be set a little higher.
-    constexpr float kOneRow = float{zqUnitsPerInch} / zqPointsPerInch;
+    constexpr double kOneRow = double{zqUnitsPerInch} / zqPointsPerInch;
     zqTolerantSort(order, [&](size_t a, size_t b) {
-      return baselines[a] + kOneRow < baselines[b] && !AreSideBySide(*paragraphs[a], *paragraphs[b]);
+      return places[a] + kOneRow < places[b] && !AreSideBySide(*paragraphs[a], *paragraphs[b]);
     });
     for (const size_t next : order) {
       while (placed[from]) ++from;
