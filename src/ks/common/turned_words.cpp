@@ -66,6 +66,20 @@ bool StandsAboveColumn(const zqRect& word, std::span<const zqRect> upright) {
 
 }  // namespace
 
+bool StandsAmid(const zqRect& word, std::span<const zqRect> lines) {
+  bool above = false, below = false, before = false, behind = false;
+  for (const zqRect& line : lines) {
+    if (segm::Overlap(line.XProj(), word.XProj())) {
+      above |= line.bottom <= word.top;
+      below |= line.top >= word.bottom;
+    } else if (segm::Overlap(line.YProj(), word.YProj())) {
+      before |= line.right <= word.left;
+      behind |= line.left >= word.right;
+    }
+  }
+  return above && below && before && behind;
+}
+
 std::vector<bool> FindTurnedCells(std::span<const zqRect> words, std::span<const zqRect> upright) {
   std::vector<bool> found;
   for (const zqRect& word : words) found.push_back(StandsAtRows(word, upright));

@@ -128,15 +128,11 @@ int32_t AttachTextLinesToReg(zqRegionPage& page, int32_t number, const zqTxtLnSe
   return count;
 }
 
-int32_t AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector) {
-  int32_t from, to, count = 0;
-  if (!RangeOf(page, selector, from, to)) return 0;
-  for (int32_t i = from; i <= to; ++i) {
-    if (!SelectTextlineFromArray(page, i, selector)) continue;
-    page.lines[static_cast<size_t>(i)].frameNumb = number;
-    ++count;
-  }
-  return count;
+void AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector) {
+  int32_t from, to;
+  if (!RangeOf(page, selector, from, to)) return;
+  for (int32_t i = from; i <= to; ++i)
+    if (SelectTextlineFromArray(page, i, selector)) page.lines[static_cast<size_t>(i)].frameNumb = number;
 }
 
 bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidate) {

@@ -25,7 +25,7 @@ int16_t EvalSubregionYProjs(zqRegionPage& page, bool vertical, const zqTxtLnSele
 int16_t MakeRegXHistogram(zqRegionPage& page, const zqRegCandidate& candidate, zqHistogram& histogram,
                           const zqTxtLnSelector* extra, int32_t number);
 int32_t AttachTextLinesToReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector);
-int32_t AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector);
+void AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector);
 bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidate);
 bool AreLinesHorizontal(int32_t orientation, int32_t writingMode);
 /// The picked lines, sorted by position.

@@ -124,7 +124,7 @@ class PageDriver {
       Store(DetectSparseFigures(page, sparse, false));
       NoteLinesLeft(sparse);
     }
-    if (mixedFrames || linesOfTables > 0) MakeHomogeneousParts(page);
+    if (CountLabelsAmidTextAsUpright(page) || mixedFrames || linesOfTables > 0) MakeHomogeneousParts(page);
   }
 
   /// One candidate for each direction of text; what frames, figures and flows set apart leaves them.

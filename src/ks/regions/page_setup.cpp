@@ -302,6 +302,25 @@ int16_t GetPageInfo(zqRegionPage& page) {
   return page.status;
 }
 
+bool CountLabelsAmidTextAsUpright(zqRegionPage& page) {
+  std::vector<zqTxtLn*> labels;
+  std::vector<zqRect> upright;
+  OneDSet running;
+  for (zqTxtLn& line : page.lines) {
+    if (!line.IsFree() || !line.IsTxtLine() || line.figureNumb >= 0) continue;
+    if (IsSideways(line.orientation)) labels.push_back(&line);
+    if (line.orientation != zqOrientUpright) continue;
+    upright.push_back(line.cso->m_visRect);
+    if (line.IsRunningText()) running += line.cso->m_visRect.YProj();
+  }
+  std::erase_if(labels, [&](const zqTxtLn* label) {
+    const zqRect& rect = label->cso->m_visRect;
+    return !(running & rect.YProj()) || !StandsAmid(rect, upright);
+  });
+  for (zqTxtLn* label : labels) label->orientation = zqOrientUpright;
+  return !labels.empty();
+}
+
 void InitPageParts(zqRegionPage& page) {
   for (int32_t mode = -1; mode <= zqWriteMixed; ++mode) {
     for (int32_t orientation = -1; orientation <= zqOrientMixed; ++orientation) {

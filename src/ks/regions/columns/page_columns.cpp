@@ -122,7 +122,7 @@ void ExtendUsedSeparators(zqRegionPage& page) {
   }
 }
 
-int32_t AttachRegionsToColumns(zqRegionPage& page) {
+void AttachRegionsToColumns(zqRegionPage& page) {
   std::vector<Placed> all;
   for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
     const zqRect& bounds = region.complex.BoundRect();
@@ -131,7 +131,6 @@ int32_t AttachRegionsToColumns(zqRegionPage& page) {
           {&region, bounds, PageAxes(page).Flow(bounds), FindLimitingSeparators(page, bounds, 0, 0)});
   }
   const zqLimitingSeparators wholePage{0, static_cast<int32_t>(page.completeSeparators.size()) - 1};
-  int32_t attached = 0;
   for (const Placed& own : all) {
     if (own.region->columnNumb >= 0 || own.limits.first >= own.limits.last || own.limits == wholePage)
       continue;
@@ -139,9 +138,7 @@ int32_t AttachRegionsToColumns(zqRegionPage& page) {
     if (neighbor == nullptr) continue;
     own.region->columnNumb =
         IsBlocked(page, all, own, *neighbor) ? page.nextColumnNumber++ : neighbor->region->columnNumb;
-    ++attached;
   }
-  return attached;
 }
 
 zqLimitingSeparators FindLimitingSeparators(const zqRegionPage& page, const zqRect& rect, int32_t tolerance,

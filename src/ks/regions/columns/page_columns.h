@@ -9,8 +9,7 @@
 int32_t CountAllColumns(const zqRegionPage& page, const zqList* list, int32_t* first, int32_t* last);
 /// Stretches the complete separators along the page, until regions stand in their way.
 void ExtendUsedSeparators(zqRegionPage& page);
-/// Answers how many final regions got a column.
-int32_t AttachRegionsToColumns(zqRegionPage& page);
+void AttachRegionsToColumns(zqRegionPage& page);
 
 /// Places in the table of complete separators.
 struct zqLimitingSeparators {

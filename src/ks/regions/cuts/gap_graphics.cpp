@@ -253,9 +253,8 @@ bool SetGraphSeparatorsInYGaps(zqRegionPage& page, const zqGapRules& rules) {
   return AllGapsBlocked(rows);
 }
 
-int32_t EvaluateBlockingGraphics(zqRegionPage& page, const zqRegCandidate& candidate) {
+void EvaluateBlockingGraphics(zqRegionPage& page, const zqRegCandidate& candidate) {
   Rows& rows = page.yGapProps;
-  int32_t bands = 0;
   for (size_t first = 0, after = 0; first < rows.size(); first = after + 1) {
     for (after = first; after < rows.size() && rows[after].blocked;) ++after;
     const bool toTheEnd = after == rows.size();
@@ -268,7 +267,5 @@ int32_t EvaluateBlockingGraphics(zqRegionPage& page, const zqRegCandidate& candi
     const auto length = static_cast<int32_t>(after - first);
     if (first > 0) rows[first - 1].graphicSpanFrom = length;
     if (!toTheEnd) rows[after].graphicSpanTo = length;
-    ++bands;
   }
-  return bands;
 }

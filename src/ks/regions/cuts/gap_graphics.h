@@ -10,5 +10,5 @@ int16_t GrLineDefinedCutPoints(zqRegionPage& page, const zqRegCandidate& candida
 // These mark page.yGapProps. The first two tell whether every gap is blocked.
 bool ProcessBlockingFigures(zqRegionPage& page, const zqRegCandidate& candidate, bool useColumns);
 bool SetGraphSeparatorsInYGaps(zqRegionPage& page, const zqGapRules& rules);
-/// Marks the ends of bands of blocked rows that figures fill from side to side; answers their number.
-int32_t EvaluateBlockingGraphics(zqRegionPage& page, const zqRegCandidate& candidate);
+/// Marks the ends of bands of blocked rows that figures fill from side to side.
+void EvaluateBlockingGraphics(zqRegionPage& page, const zqRegCandidate& candidate);

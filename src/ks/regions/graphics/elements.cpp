@@ -235,14 +235,9 @@ bool LowestLayer(const zqRegionPage& page, const zqElemIndex& index, zqGraphicEl
   return true;
 }
 
-bool DisableParentRegion(const zqGraphicElem& element, const zqList* regions) {
-  bool found = false;
-  for (zqRegCandidate& candidate : zqCandidates(regions)) {
-    if (!(candidate.complex & element.rect)) continue;
-    candidate.state = zqRegDisabled;
-    found = true;
-  }
-  return found;
+void DisableParentRegion(const zqGraphicElem& element, const zqList* regions) {
+  for (zqRegCandidate& candidate : zqCandidates(regions))
+    if (candidate.complex & element.rect) candidate.state = zqRegDisabled;
 }
 
 int32_t CountPrincipalElems(const zqRegionPage& page, int32_t grTypes, int64_t minArea, uint32_t csoTypes,

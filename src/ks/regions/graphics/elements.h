@@ -70,8 +70,8 @@ int16_t SimplifyElemLocation(zqRegionPage& page, zqGraphicElem& element, int32_t
 
 /// Whether nothing that was painted earlier lies under the element.
 bool LowestLayer(const zqRegionPage& page, const zqElemIndex& index, zqGraphicElem& element);
-/// Disables the candidates that overlap the element; answers whether there were any.
-bool DisableParentRegion(const zqGraphicElem& element, const zqList* regions);
+/// Disables the candidates that overlap the element.
+void DisableParentRegion(const zqGraphicElem& element, const zqList* regions);
 /// Counts the principal elements of these kinds whose rectangle has at least this area, and projects them.
 /// The sets may be null.
 int32_t CountPrincipalElems(const zqRegionPage& page, int32_t grTypes, int64_t minArea, uint32_t csoTypes,
