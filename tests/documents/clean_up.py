@@ -123,6 +123,15 @@ def running_heads(tag):
     assert "Contents" not in roman.read, roman.structure
 
 
+def heads_of_listings(tag):
+    """The head above the lines of a program is none of them, though blanks are painted in the empty lines between."""
+    lines = ["int depth_{0} = read_depth(&gauge[{0}]);", "if (depth_{0} < draught) {{", "    warn(\"sandbank {0}\");", "}}"]
+    pages = [["Harbour tools, second edition", " "] + [line.format(i) for i in range(9 * n, 9 * n + 9) for line in lines] for n in range(5)]
+    tagged = tag(["".join(text(72, 750 - 12 * i, re.sub("([()])", r"\\\1", line), 10) for i, line in enumerate(page)) for page in pages],
+                 font=FONT.replace("Helvetica", "Courier"))
+    assert tagged.structure.count("Harbour tools") == 1 and tagged.structure.count("sandbank") == 45, tagged.structure
+
+
 def running_tables(tag):
     """A head in a frame is heard on the first page. What differs from page to page is heard on all."""
     def framed(top, cells):
@@ -410,7 +419,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, heads_of_listings, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

@@ -1,5 +1,12 @@
 #pragma once
+#include <array>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
 #include "engine/ks.h"
+#include "foundation/rect.h"
 
 /// "Find Program Text" takes each listing out of the page's text before anybody divides that into columns,
 /// tables and paragraphs. Until "Make Listings" it goes as a table does: a block that is read as a whole in
@@ -10,6 +17,17 @@ class zqFindListings : public zqKS {
   const char* Name() override { return "Find Program Text"; }
   bool ShouldProcess(zqCSO*) override;
   bool Process(zqCSO* page) override;
+
+ private:
+  /// The first or the last row of a page, if it stands clear of the others.
+  struct EdgeRow {
+    zqRect place;
+    std::wstring letters;
+  };
+  static EdgeRow FindEdgeRow(zqCSO& page, bool isHead);
+  std::vector<zqRect> FindHeadAndFoot(zqCSO& page);
+
+  std::map<int32_t, std::array<EdgeRow, 2>> m_edges;  ///< by pages, of those around this one
 };
 
 /// "Make Listings" turns each into one paragraph, which keeps its lines.

@@ -142,9 +142,14 @@ struct Block {
 
 class Page {
  public:
-  explicit Page(zqCSO& page) {
+  Page(zqCSO& page, const std::vector<zqRect>& headsAndFeet) {
+    constexpr int32_t kMostlyInside = 50;  // percent
+    const auto runs = [&](const zqTextLine* line) {
+      return std::ranges::any_of(
+          headsAndFeet, [&](const zqRect& band) { return band.Contains(line->m_visRect, kMostlyInside); });
+    };
     for (zqTextLine* line : zqLinesOf(page, zqBesideText)) {
-      if (IsUpright(*line) && line->m_visRect.IsValid()) m_pieces.emplace_back(*line);
+      if (IsUpright(*line) && line->m_visRect.IsValid() && !runs(line)) m_pieces.emplace_back(*line);
     }
     std::ranges::stable_sort(m_pieces, {}, &Piece::serial);
     for (size_t i = 0; i < m_pieces.size(); ++i) m_pieces[i].painted = static_cast<int64_t>(i);
@@ -379,8 +384,8 @@ zqTextRun* LineNumberIn(zqTextLine& line) {
   return found != runs.end() ? *found : nullptr;
 }
 
-std::vector<zqListing> FindProgramText(zqCSO& root) {
-  const Page page(root);
+std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& headsAndFeet) {
+  const Page page(root, headsAndFeet);
   std::vector<zqListing> found;
   for (Block& block : page.FindBlocks()) {
     Signs signs;

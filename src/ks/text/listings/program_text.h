@@ -15,12 +15,12 @@ class zqTextRun;
 /// whose sentences are not typed, a tint of its own shows what is program text, and what a program has
 /// answered.
 ///
-/// Text in figures and tables is left out.
+/// Text in figures and tables is left out, and so are the running heads and feet above and below a listing.
 struct zqListing {
   zqRect place;
   std::vector<const zqCSO*> notes;  ///< lines that stand beside its shorter ones, and are none of it
 };
-std::vector<zqListing> FindProgramText(zqCSO& page);
+std::vector<zqListing> FindProgramText(zqCSO& page, const std::vector<zqRect>& headsAndFeet);
 /// Percent of a line that lies in the place of the listing to which it belongs.
 inline constexpr int32_t kLeastOfLineInListing = 70;
 
