@@ -30,6 +30,12 @@ class zqDgmData : public zqSubClass {
   bool m_isOrnament = false;        ///< a sign that says nothing beside its text
 };
 
+/// What a cell says, and where.
+struct zqCellText {
+  zqRect place;
+  zqKeptText text;
+};
+
 /// A table, for joining it with one that goes on on the next page.
 class zqTblData : public zqDgmData, public zqTableGrid {
  public:
@@ -47,7 +53,7 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   std::vector<std::wstring> m_firstRow, m_lastRow;
   bool m_firstRowStandsOut = false;
   size_t m_lookOfHeads = 0;
-  size_t m_words = 0;          ///< what it says, but for the number of the page; 0 where that is not known
+  std::vector<zqCellText> m_cells;  ///< of a small one, which may be the head or foot of its page
   bool m_isNamed = false;      ///< each row has text in its first column
   bool m_hasRowNames = false;  ///< there are words in the first column, below the first row
   // Of its caption, once the captions are known: "3.2".

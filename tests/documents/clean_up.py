@@ -144,6 +144,11 @@ def running_tables(tag):
                   + framed(120, ["Boats", "Barges", "Sum", 10 * n, 7 * n, 17 * n]) for n, page in enumerate(lines, 1)])
     assert tagged.read.count("Rules for boats") == 1 and tagged.artifacts("/Pagination", "/Top") == 4, tagged.structure
     assert [str(17 * n) in tagged.read for n in range(1, 6)] == [True] * 5, tagged.structure
+    # Some may have been read as lines.
+    head = framed(760, ["Rules for boats", "Version 1.1", "Draft", "Harbour office", "May 2024", "Valid"])
+    mixed = tag(["".join(text(106, 640 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
+                 + re.sub(".* S " if n not in (3, 4) else "$^", "", head) for n in range(1, 9)])
+    assert mixed.read.count("Rules for boats") == 1, mixed.structure
 
 
 def running_figures(tag):

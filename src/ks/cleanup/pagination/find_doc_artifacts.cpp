@@ -6,10 +6,12 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <string>
 #include <utility>
 #include <vector>
 
 #include "ks/cleanup/pagination/running_texts.h"
+#include "ks/cleanup/pagination/running_words.h"
 #include "ks/cleanup/pagination/signs_before_texts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
@@ -95,24 +97,89 @@ void FindDesign(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
   }
 }
 
-/// The head or foot of the pages may be set as a table, with the title, the date and the number of the page.
-/// It is heard on the first of them.
-void FindRunningTables(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
-  const int32_t band = end / kEdgeOfPage;
-  std::map<std::pair<int16_t, size_t>, std::vector<zqDgmData*>> copies;  // by place and words
+/// What the pages say at their heads and feet, in cells of small tables or in paragraphs.
+class EdgeTexts {
+ public:
+  explicit EdgeTexts(int32_t end) : m_end(end) {}
+
+  /// The edge at which something stands, of zqPageLocations; 0 for none.
+  int16_t EdgeOf(const zqRect& place) const {
+    const int32_t band = m_end / kEdgeOfPage;
+    return place.bottom <= band ? kRunsAtHead : place.top >= m_end - band ? kRunsAtFoot : int16_t{0};
+  }
+  void Add(const zqPGData& record) {
+    const int16_t edge = EdgeOf(record.m_rect);
+    if (edge == 0) return;
+    Texts& texts = m_texts[{edge, record.m_page}];
+    texts.records.push_back(&record);
+    for (const zqRunningWords& words : zqRunningPieces(record))
+      texts.said.emplace(words.letters, words.numbers);
+  }
+  /// Whether another page says the same at that edge, with the number of its own.
+  bool IsSaidOn(int32_t page, const zqPGData& text) const {
+    const auto texts = m_texts.find({EdgeOf(text.m_rect), page});
+    if (texts == m_texts.end()) return false;
+    const zqRunningWords words(text);
+    const auto [first, last] = texts->second.said.equal_range(words.letters);
+    return std::any_of(first, last, [&](const auto& other) {
+      bool countsOn = false;
+      return zqNumbersAgree(words.numbers, other.second, page - text.m_page, countsOn);
+    });
+  }
+  /// Whether a single row stands below words that another page does not say: they may be the title of a
+  /// table, and the row has the names of its columns.
+  bool MayNameColumns(const zqTblData& table, int32_t page) const {
+    const auto texts = m_texts.find({kRunsAtHead, table.m_page});
+    return table.NumRows() == 1 && texts != m_texts.end() &&
+           std::ranges::any_of(texts->second.records, [&](const zqPGData* text) {
+             return text->m_rect.bottom <= table.m_rect.top && !IsSaidOn(page, *text);
+           });
+  }
+
+ private:
+  struct Texts {
+    std::vector<const zqPGData*> records;
+    std::multimap<std::wstring, std::vector<int64_t>> said;  ///< letters and numbers
+  };
+  int32_t m_end;                                         ///< of the lowest text
+  std::map<std::pair<int16_t, int32_t>, Texts> m_texts;  ///< by edges and pages
+};
+
+/// The head or foot of the pages may be set as a table, with the title, the date and the number of the page,
+/// though some of them may have been read as paragraphs. It is heard on the first page. Its cells, which are
+/// kept in made, bear witness for those paragraphs.
+void FindRunningTables(const zqDgmPtrArray& diagrams, EdgeTexts& said, std::deque<zqPGData>& made,
+                       zqRunningTexts& texts) {
+  constexpr int32_t kReach = 4;  // pages before and after
+  constexpr ptrdiff_t kFewestOthers = kFewestRunning - 1;
+  std::vector<std::pair<zqTblData*, std::vector<zqPGData*>>> tables;
   for (uint32_t i = 1; i < diagrams.Num(); ++i) {
     auto* const table = dynamic_cast<zqTblData*>(diagrams.Get(i));
-    if (table == nullptr || table->m_words == 0) continue;
-    const bool isAtHead = table->m_rect.bottom <= band;
-    if (isAtHead || table->m_rect.top >= end - band)
-      copies[{isAtHead ? kRunsAtHead : kRunsAtFoot, table->m_words}].push_back(table);
-  }
-  for (const auto& [look, tables] : copies) {
-    if (tables.size() < kFewestRunning || kOneInRunning * tables.size() < static_cast<size_t>(pages))
-      continue;
-    for (zqDgmData* const table : tables) {
-      if (table->m_page != tables.front()->m_page) table->m_artifactLocation = look.first;
+    if (table == nullptr || table->m_cells.empty() || said.EdgeOf(table->m_rect) == 0) continue;
+    auto& cells = tables.emplace_back(table, std::vector<zqPGData*>()).second;
+    for (const zqCellText& cell : table->m_cells) {
+      zqPGData& record = made.emplace_back();
+      record.m_lineCount = 1;
+      record.m_writingMode = table->m_writingMode;
+      record.m_page = table->m_page;
+      record.m_unicode = cell.text;
+      record.m_rect = cell.place;
+      cells.push_back(&record);
+      said.Add(record);
     }
+  }
+  for (const auto& [table, cells] : tables) {
+    std::vector<int32_t> others;
+    const bool isAtHead = said.EdgeOf(table->m_rect) == kRunsAtHead;
+    for (int32_t page = table->m_page - kReach; page <= table->m_page + kReach; ++page) {
+      const auto isSaid = [&](const zqPGData* cell) { return said.IsSaidOn(page, *cell); };
+      if (page != table->m_page && std::ranges::all_of(cells, isSaid) &&
+          !(isAtHead && said.MayNameColumns(*table, page)))
+        others.push_back(page);
+    }
+    if (std::ssize(others) < kFewestOthers) continue;
+    if (others.front() < table->m_page) table->m_artifactLocation = said.EdgeOf(table->m_rect);
+    for (zqPGData* cell : cells) texts.Add(*cell, true);
   }
 }
 
@@ -147,7 +214,10 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
   if (m_diagramData != nullptr) {
     FindRunningFigures(*m_diagramData, linesOn, end, PageIndex());
     FindDesign(*m_diagramData, end, PageIndex());
-    FindRunningTables(*m_diagramData, end, PageIndex());
+    EdgeTexts said(end);
+    for (const auto& [record, location] : locations) said.Add(*record);
+    for (const zqPGData& record : ofArtifacts) said.Add(record);
+    FindRunningTables(*m_diagramData, said, ofArtifacts, texts);
     FindSignsBeforeTexts(*m_diagramData, *m_paragraphData);
     for (uint32_t i = 1; i < m_diagramData->Num(); ++i) {
       const zqDgmData* const diagram = m_diagramData->Get(i);

@@ -23,22 +23,6 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 
-namespace {
-
-/// The words of a text, for each piece of a line that wide blanks part.
-std::vector<zqRunningWords> PiecesOf(const zqPGData& record) {
-  std::vector<zqRunningWords> pieces;
-  zqPGData own;
-  for (const zqKeptText& piece : record.m_pieces) {
-    own.m_unicode = piece;
-    pieces.emplace_back(own);
-  }
-  if (pieces.empty()) pieces.emplace_back(record);
-  return pieces;
-}
-
-}  // namespace
-
 /// A head that changes with the chapter or entry, and the number of a page whose neighbours have none.
 void zqRunningTexts::FindSingles() {
   FindCounts();
@@ -241,7 +225,7 @@ std::set<const zqRunningTexts::Text*> zqRunningTexts::FindRunningPieces(
   for (size_t number = 0; number < m_pages.size(); ++number) {
     for (const Text& text : m_pages[number].texts) {
       if (text.side == kNoSide) continue;
-      for (const zqRunningWords& piece : PiecesOf(*text.record))
+      for (const zqRunningWords& piece : zqRunningPieces(*text.record))
         pagesOf[{text.side, piece.letters}].insert(number);
     }
   }
@@ -252,7 +236,8 @@ std::set<const zqRunningTexts::Text*> zqRunningTexts::FindRunningPieces(
       return piece.letters.empty() ? hasNumber && piece.numbers.size() == 1
                                    : pagesOf[{single.side, piece.letters}].size() > 1;
     };
-    if (!single.text->record->m_pieces.empty() && std::ranges::any_of(PiecesOf(*single.text->record), runs))
+    if (!single.text->record->m_pieces.empty() &&
+        std::ranges::any_of(zqRunningPieces(*single.text->record), runs))
       found.insert(single.text);
   }
   return found;
@@ -269,7 +254,7 @@ bool zqRunningTexts::HasSum(const Single& single) const {
       const auto isLikeIt = [&](const Text& other) {
         const bool isBeside = IsInBand(m_pages[page], other, single.side);
         return !IsWithin(m_pages[page], other) &&
-               std::ranges::any_of(PiecesOf(*other.record), [&](const zqRunningWords& piece) {
+               std::ranges::any_of(zqRunningPieces(*other.record), [&](const zqRunningWords& piece) {
                  bool countsOn = false;
                  return piece.letters.empty() && zqNumbersAgree(numbers, piece.numbers, distance, countsOn) &&
                         (countsOn || isBeside);
@@ -287,7 +272,8 @@ bool zqRunningTexts::HasSum(const Single& single) const {
     return piece.letters.empty() && !piece.numbers.empty() && std::ranges::none_of(piece.numbers, isOfPage) &&
            !runs(piece.numbers);
   };
-  return !single.text->record->m_pieces.empty() && std::ranges::any_of(PiecesOf(*single.text->record), isSum);
+  return !single.text->record->m_pieces.empty() &&
+         std::ranges::any_of(zqRunningPieces(*single.text->record), isSum);
 }
 
 /// Whether it has the number that its page is known by, and nothing else there does.

@@ -98,6 +98,17 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
   letters = Lower(std::move(letters));
 }
 
+std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record) {
+  std::vector<zqRunningWords> pieces;
+  zqPGData own;
+  for (const zqKeptText& piece : record.m_pieces) {
+    own.m_unicode = piece;
+    pieces.emplace_back(own);
+  }
+  if (pieces.empty()) pieces.emplace_back(record);
+  return pieces;
+}
+
 bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,
                     bool& countsOn) {
   constexpr int kMostPages = 2;

@@ -15,6 +15,9 @@ struct zqRunningWords {
   bool beginsWithNumber = false;
 };
 
+/// The same for each piece of a line that wide blanks part.
+std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record);
+
 /// The numbers of two texts are the same but for that of the page, which counts on over so many pages. On
 /// left pages it may come first, and a sheet may show two pages of a book.
 bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,

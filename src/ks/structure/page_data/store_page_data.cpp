@@ -337,29 +337,19 @@ std::vector<size_t> LooksIn(zqCSO& figure) {
   return isDrawn ? looks : std::vector<size_t>();
 }
 
-/// Two tables say the same where only a number that counts on with the pages differs.
-size_t WordsIn(zqTable& table) {
-  constexpr int32_t kCovers = 2;  // that may not be counted
-  constexpr std::wstring_view kBetweenWords = L" \t\n/|()[]-";
-  const int32_t page = zqKS::PageIndex() + 1;
-  std::wstring words;
-  bool isCounted = false;  // the second number of "3 of 5" stays
-  for (const auto* cell : zqCollect<zqTableCell>(table, zqTypeTableCell, zqTypeTable)) {
+/// The cells that say something; none of a table that has more than the head or foot of a page.
+std::vector<zqCellText> CellsOf(zqTable& table) {
+  constexpr size_t kMost = 12;
+  std::vector<zqCellText> cells;
+  for (auto* cell : zqCollect<zqTableCell>(table, zqTypeTableCell, zqTypeTable)) {
     const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
-    std::wstring_view rest = View(text);
-    while (!rest.empty()) {
-      const std::wstring_view word = rest.substr(0, rest.find_first_of(kBetweenWords));
-      const bool isCount = !isCounted && !word.empty() && word.size() < 5 &&
-                           std::ranges::all_of(word, IsPlainDigit) &&
-                           std::abs(std::stoi(std::wstring(word)) - page) <= kCovers;
-      words += isCount ? L"#" : word;
-      isCounted |= isCount;
-      rest.remove_prefix(word.size());
-      if (!rest.empty()) words += rest.front(), rest.remove_prefix(1);
-    }
-    words += L'|';
+    if (text.length() == 0) continue;
+    if (cells.size() == kMost) return {};
+    zqCellText& own = cells.emplace_back();
+    own.text = text;
+    for (const zqCSO* run : zqCollectAll(*cell, zqTypeTextRun)) own.place.Enclose(run->m_visRect);
   }
-  return std::hash<std::wstring>()(words);
+  return cells;
 }
 
 void StoreRows(zqTable& table, zqTblData& record) {
@@ -380,7 +370,7 @@ void StoreRows(zqTable& table, zqTblData& record) {
   record.m_isNamed = named == rows;
   record.m_firstRowStandsOut = rows > 0 && FirstRowStandsOut(table);
   record.m_lookOfHeads = LookOfHeads(table);
-  record.m_words = WordsIn(table);
+  record.m_cells = CellsOf(table);
 }
 
 std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
