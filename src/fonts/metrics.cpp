@@ -173,12 +173,18 @@ std::int32_t HangingDepth(const _t_FTFontData& font, std::uint8_t code) {
 bool HasOneWidth(const _t_FTFontData& font) {
   constexpr std::int32_t kFewest = 8;  // letters; the digits of most fonts are equally wide
   constexpr double kRounded = 0.01;
+  constexpr std::uint16_t kFarEast = 0x2E80, kPrivate = 0xE000;  // between these, letters are always so
   double narrowest = 0, widest = 0;
   std::int32_t letters = 0;
-  for (std::uint32_t code = font.firstCode; code <= font.lastCode; ++code) {
-    const double width = font.widths[code];
-    const UniView text = unicodeOf(font, static_cast<std::uint16_t>(code));
+  const std::uint32_t first = font.singleByte ? font.firstCode : 0,
+                      last = font.singleByte ? font.lastCode : 0xFFFF;
+  for (std::uint32_t i = first; i <= last; ++i) {
+    const auto code = static_cast<std::uint16_t>(i);
+    if (!font.singleByte && !font.unicode.entries[code].set) continue;
+    const double width = font.singleByte ? font.widths[code] : advanceOf(font, code).h;
+    const UniView text = unicodeOf(font, code);
     if (width == 0 || text.count != 1 || !IsLetter(text.values[0])) continue;
+    if (text.values[0] >= kFarEast && text.values[0] < kPrivate) return false;
     narrowest = letters++ == 0 ? width : std::min(narrowest, width);
     widest = std::max(widest, width);
   }

@@ -218,9 +218,9 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
   if (font == nullptr) return id;
   HostGuarded([&] { font->isBoldWithoutName = IsBoldWithoutName(*font->program); });
+  if (HasOneWidth(*font->program)) font->host.flags |= kHostFontFixedPitch;
   if (font->host.type == SL_Atoms::Type0_K) return id;
   font->glyphScale = GlyphScale(*font);
-  if (HasOneWidth(*font->program)) font->host.flags |= kHostFontFixedPitch;
 
   zqTmpStr<wchar_t> wide;
   zqTmpStr<char> narrow;

@@ -268,8 +268,7 @@ bool zqPDFData::CreateNewChar(zqFontAttrsStruct& font, int32_t special, uint16_t
     });
     // Where the font takes no new code, its own blank parts lines as well. Another font would part the text
     // for those who listen. The lines of a program are parted, and must not run on.
-    const bool isTyped =
-        special == zqSpecialLineFeed && useDefault && blankBehind->m_fixedPitch && !blankBehind->m_recognised;
+    const bool isTyped = special == zqSpecialLineFeed && useDefault && blankBehind->m_fixedPitch;
     if (made == 0 && useDefault && !isTyped && special != zqSpecialSpace &&
         !font.specialCreated[zqSpecialSpace]) {
       made = font.specialCodes[zqSpecialSpace];

@@ -179,4 +179,22 @@ TEST(Type0Fonts, CharactersNumberedByUnicode) {
   EXPECT_EQ(file.read(std::string("\0 \x20\xAC\0\xFF\x4E\x01", 8)), "0020 20AC 00FF 4E01");
 }
 
+// Browsers write all fonts as composite ones, and do not say which is that of a typewriter.
+TEST(Type0Fonts, ATypewriterIsKnownByItsWidths) {
+  const struct {
+    const char *widths, *firstLetter;
+    bool typed;
+  } cases[] = {{"/W[1 9 549.8]", "0061", true},
+               {"/W[1 [556 556 500 556 556 278 556 556 222]]", "0061", false},
+               {"/DW 1000", "4E00", false}};
+  for (const auto& [widths, firstLetter, typed] : cases) {
+    FontFile file(composite("/Identity-H", "Identity", widths,
+                            std::string("begincodespacerange <0000> <ffff> endcodespacerange "
+                                        "1 beginbfrange <0001> <0009> <") +
+                                firstLetter + "> endbfrange"));
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(HasOneWidth(*file.font()), typed) << widths;
+  }
+}
+
 }  // namespace

@@ -299,6 +299,7 @@ bool zqRemoveStruct::ReadBehind(const std::vector<zqCSO*>& picture, const std::v
                                 zqCSO& page) {
   for (zqTextRun* run : text) {
     run->m_recognised = !run->m_visible;
+    run->m_fixedPitch = false;  // its font only stands for that of the picture
     MakeVisible(*run);
   }
   WidenWords(page);

@@ -62,7 +62,7 @@ Piece::Piece(zqTextLine& line)
       isNumbered(LineNumberIn(line) != nullptr) {
   for (zqTextRun* run : zqRunsOf(line)) {
     const std::wstring_view own = View(run->m_unicode);
-    const bool isTyped = run->m_fixedPitch && !run->m_recognised && !run->HasGlyphType(zqGlyphsFarEast);
+    const bool isTyped = run->m_fixedPitch && !run->HasGlyphType(zqGlyphsFarEast);
     (isTyped ? typed : written) += std::ranges::count_if(
         own, [&](wchar_t c) { return !IsWideBlank(c) && (isTyped || !IsPlainDigit(c)); });
     size = std::max(size, EmOf(*run));
