@@ -26,6 +26,14 @@ bool IsFigures(std::wstring_view text) {
          std::ranges::all_of(text, [](wchar_t c) { return IsWideBlank(c) || IsPlainDigit(c); });
 }
 
+/// "$ ls": what is typed behind the sign of a shell. "$ 7.50" is a price.
+bool IsAtPrompt(std::wstring_view text) {
+  constexpr std::wstring_view kPrompt = L"$ ";
+  text.remove_prefix(std::min(text.find_first_not_of(L' '), text.size()));
+  const size_t command = text.find_first_not_of(kPrompt);
+  return text.starts_with(kPrompt) && command != text.npos && !IsPlainDigit(text[command]);
+}
+
 bool IsArrows(std::wstring_view text) {
   const auto isArrow = [](wchar_t c) { return (c >= 0x2190 && c <= 0x21FF) || (c >= 0x2900 && c <= 0x297F); };
   return std::ranges::any_of(text, isArrow) &&
@@ -78,6 +86,7 @@ struct Signs {
     return 100 * signs >= kLeastShare * all && 10 * letters > all;
   }
   int64_t signs = 0, letters = 0, all = 0, rows = 0;
+  bool areAtPrompt = false;
 };
 
 void Signs::Read(std::wstring_view text) {
@@ -95,6 +104,7 @@ void Signs::Read(std::wstring_view text) {
     last = c;
   }
   own += last == L';';
+  areAtPrompt |= IsAtPrompt(text);
   if (!isAddress) signs += own;
 }
 
@@ -403,7 +413,8 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
     const bool isProgram = signs.AreOfProgram() && !page.HasHeads(block) &&
                            (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
-    if (block.isOnTint ? signs.signs > 0 : isProgram) found.push_back({block.rect, page.NotesIn(block)});
+    if (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram)
+      found.push_back({block.rect, page.NotesIn(block)});
   }
   return found;
 }
