@@ -410,6 +410,12 @@ MADE = {
                  ("10", "Dirk Olsen", "kg", "71", "Old Quay"), ("3", "Leo Hale", "m", "655", "Shed"),
                  ("12", "Ben Okafor", "kg", "1020", "Yard")]))],
         [["HHHHH"] + ["DDDDD"] * 7], "4EvaLarsenkg1200OldQuay"),
+    "quantities_count_no_pages": (  # though they stand behind the texts of a whole page, and few of them fall
+        ["".join(text(72, 80 + 16 * row, f"568-{134 + 7 * row}") + text(150, 80 + 16 * row, f"Resistor {name} {5 + row} OHM") +
+                 text(420 - 5.56 * len(count), 80 + 16 * row, count)
+                 for row, (name, count) in enumerate(zip("ABCDEFGHIJKLMNOPQRSTUVWXYZABCDEF",
+                                                         "1 1 1 1 1 3 8 10 1 2 2 2 1 2 2 4 1 2 2 7 2 2 1 15 2 4 2 2 2 2 1 1".split())))],
+        [["DDD"] * 32], "568-134ResistorA5OHM1568-141"),
     "drawn_signs": (
         [prose(72, 3) + "".join(text(x, 120, word) for x, word in zip([72, 190, 260], ["Dish", "Milk", "Eggs"])) + "".join(
             text(72, 138 + 18 * row, dish) + "".join(TICK.format(x, 654 - 18 * row) if (row + x) % 3 else DASH.format(x, 657 - 18 * row)

@@ -33,14 +33,18 @@ bool EndsInNumbers(const zqWSTLine& row) {
 int32_t Majority(int32_t rows) { return rows > 3 ? 6 : 8; }
 
 /// Whether the numbers rise as those of pages do, but for one in five: a part may begin anew, or a number be
-/// no page's. Of numbers without order half rise. Roman ones count as 0.
+/// no page's. Of numbers without order half rise, and of quantities, mostly the same few, as many rise as
+/// fall. Roman ones count as 0.
 bool NumbersAreSorted(const std::vector<std::string>& numbers) {
   constexpr size_t kTooLong = 16;  // characters
   const auto value = [&](size_t i) { return static_cast<int>(zqTmpStr<char>(numbers[i].c_str())); };
-  size_t falling = 0;
-  for (size_t i = 0; i + 1 < numbers.size(); ++i)
-    falling += numbers[i].size() >= kTooLong || value(i) > value(i + 1);
-  return 5 * falling <= numbers.size();
+  size_t falling = 0, rising = 0;
+  for (size_t i = 0; i + 1 < numbers.size(); ++i) {
+    const int own = value(i), next = value(i + 1);
+    falling += numbers[i].size() >= kTooLong || own > next;
+    rising += own < next || next == 0 || (own == next && numbers[i] != numbers[i + 1]);  // "9-2" and "9-3"
+  }
+  return 5 * falling <= numbers.size() && (rising > falling || numbers.size() < 2);
 }
 
 /// Whether a third of the entries follow each other in alphabetical order, column after column, and each
@@ -162,15 +166,19 @@ bool BeTocRegion(const zqLineMatrix& matrix) {
   constexpr int32_t kLongContents = 16;  // entries; so many need no leaders
   int32_t leaders = 0, rising = 0;
   std::string previous;
+  std::vector<std::string> numbers;
   for (const zqWSTLine& row : matrix) {
     leaders += HasDotLeader(RowText(row, false));
     std::string number;
-    rising += HasPageNumber(row.lines.back().text, number) && previous <= number && !EndsInNumbers(row);
+    if (HasPageNumber(row.lines.back().text, number)) {
+      numbers.push_back(number);
+      rising += previous <= number && !EndsInNumbers(row);
+    }
     previous = number;
   }
   const int32_t rows = RowCount(matrix);
   return (10 * leaders > Majority(rows) * rows && 10 * rising > 6 * rows) ||
-         (rising >= kLongContents && 2 * rising >= rows);
+         (rising >= kLongContents && 2 * rising >= rows && NumbersAreSorted(numbers));
 }
 
 bool AreNumberedEntries(const zqLineMatrix& matrix) {
