@@ -49,11 +49,11 @@ class NamesAbove {
              std::ranges::none_of(values.lines,
                                   [&](const zqWSTText& value) { return LookAlike(name, value); });
     };
-    return values.lines.size() > 1 && 2 * values.lines.size() >= names.lines.size() &&
-           ArePartedWidely(names) && ArePartedWidely(values) &&
-           CountBelow(names, values) == std::ssize(values.lines) && BlankAbove(m_values) <= values.height &&
-           std::ranges::all_of(names.lines, isName) && !GoesOn(m_first - 1, m_first) &&
-           !GoesOn(m_end, m_end - 1);
+    return values.lines.size() > 1 && values.lines.size() <= names.lines.size() &&
+           2 * values.lines.size() >= names.lines.size() && ArePartedWidely(names) &&
+           ArePartedWidely(values) && CountBelow(names, values) == std::ssize(values.lines) &&
+           BlankAbove(m_values) <= values.height && std::ranges::all_of(names.lines, isName) &&
+           !GoesOn(m_first - 1, m_first) && !GoesOn(m_end, m_end - 1);
   }
 
   zqInnerTable Table() const {
