@@ -16,6 +16,7 @@
 #include "ks/tables/table_content.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "model/graphic.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -48,26 +49,35 @@ int32_t StartOfRoomBeside(zqCSO& page, const zqRect& outer) {
 /// The lines to the left of the grid, from the top down, if each names one of its rows of text, or an empty
 /// one such as a free hour, and each row from the first of them on has its name.
 std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
-  constexpr size_t kFewest = 3;
+  constexpr size_t kFewest = 3, kFewestSure = 2;
   constexpr int64_t kMostGap = 3;  // lines, from the longest name to the grid
   const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
   const zqRect& outer = grid.outerRect;
   std::vector<zqCSO*> names =
       texts.In({outer.top, outer.bottom, StartOfRoomBeside(page, outer), outer.left}, 50);
   std::vector<zqCSO*> values = texts.In(outer, 50);
-  if (names.size() < kFewest) return {};
+  const auto endsWithColon = [](zqCSO* name) {
+    return wst::TrimEnd(wst::TextOf(*name), zqCharSpace).ends_with(':');
+  };
+  if (names.size() < (std::ranges::all_of(names, endsWithColon) ? kFewestSure : kFewest)) return {};
   std::ranges::stable_sort(names, {}, [](zqCSO* name) { return VisibleRectOf(*name).top; });
 
   zqRect column;
   for (zqCSO* name : names) column.Enclose(VisibleRectOf(*name));
   const int32_t line = HeightOf(names.front());
   // Other texts in their column are no names of its rows; what begins below it and runs on below the grid is
-  // in no column.
+  // in no column, and neither is a title above them.
   const std::vector<zqCSO*> near =
       texts.Near({column.top - line, column.bottom + line, column.left, column.right});
-  const auto endsBeside = [&](zqCSO* text) { return VisibleRectOf(*text).right <= outer.left; };
+  const auto isInColumn = [&](zqCSO* text) {
+    const zqRect& own = VisibleRectOf(*text);
+    const bool title =
+        own.top < column.top && text->IsOfType(zqTypeTextLine) && names.front()->IsOfType(zqTypeTextLine) &&
+        static_cast<zqTextLine*>(text)->FontDiffersFrom(static_cast<zqTextLine*>(names.front()), false);
+    return own.right <= outer.left && !title;
+  };
   if (int64_t{outer.left} - column.right > kMostGap * line ||
-      std::ranges::count_if(near, endsBeside) != std::ssize(names))
+      std::ranges::count_if(near, isInColumn) != std::ssize(names))
     return {};
   std::erase_if(values, [&](zqCSO* value) { return VisibleRectOf(*value).bottom <= column.top; });
   // The lines of a value that wraps have one name in their ruled row, and so has an empty one.
