@@ -57,7 +57,8 @@ bool HoldsManyLines(const zqRegionPage& page, const zqGraphicElem& figure) {
 OutlineForm ChooseFormByComponents(zqRegionPage& page, zqGraphicElem& figure, bool textDominated,
                                    bool manyLines) {
   int32_t maxRects = 0;
-  TestGraphicComponents(figure, maxRects);
+  for (const zqGraphicElem* component : figure.components)
+    maxRects = std::max(maxRects, VisibleShape(*component).GetNumberOfEntries());
   const int32_t allowance = textDominated ? 2 : 1;
   int32_t rects = VisibleShape(figure).GetNumberOfEntries();
   bool tooMany = false;
@@ -167,17 +168,6 @@ int16_t CalcFigureOutline(zqRegionPage& page, zqGraphicElem& figure) {
   if (status == zqStatusOK) status = FinishOutline(page, figure);
   Succeeded(page, status);
   return page.status;
-}
-
-int32_t TestGraphicComponents(const zqGraphicElem& element, int32_t& maxRects) {
-  int64_t total = VisibleShape(element).GetNumberOfEntries();
-  maxRects = 0;
-  for (const zqGraphicElem* component : element.components) {
-    const int32_t rects = VisibleShape(*component).GetNumberOfEntries();
-    total += rects;
-    maxRects = std::max(maxRects, rects);
-  }
-  return zqClampCoord(total);
 }
 
 int16_t CombineKidsRects(zqRegionPage& page, const zqGraphicElem& element, zqComplex& shapes, int32_t limit) {

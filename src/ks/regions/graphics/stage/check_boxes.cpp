@@ -86,10 +86,9 @@ std::vector<std::vector<zqGraphicElem*>> StacksOf(std::vector<zqGraphicElem*> bo
   return stacks;
 }
 
-int32_t Mark(const std::vector<zqGraphicElem*>& boxes) {
+void Mark(const std::vector<zqGraphicElem*>& boxes) {
   for (zqGraphicElem* box : boxes)
     box->grType = (box->grType == zqGrOther ? zqGrFigure : box->grType) | zqGrCheckBox;
-  return static_cast<int32_t>(boxes.size());
 }
 
 /// The lines that touch the place.
@@ -124,8 +123,8 @@ void JoinSidesOfCheckboxes(zqRegionPage& page) {
   }
 }
 
-int32_t DetectCheckboxes(zqRegionPage& page) {
-  if (page.lineArea <= 3) return 0;
+void DetectCheckboxes(zqRegionPage& page) {
+  if (page.lineArea <= 3) return;
   const bool horizontal = HasHorizontalLines(page);
   OneDSet rows;
   for (const zqTxtLn& line : page.lines) {
@@ -137,9 +136,6 @@ int32_t DetectCheckboxes(zqRegionPage& page) {
     if (IsCheckboxCandidate(page, box, rows)) boxes.push_back(&box);
   }
   if (StandTogether(page, boxes)) return Mark(boxes);
-  int32_t count = 0;
-  for (const auto& stack : StacksOf(boxes, horizontal)) {
-    if (stack.size() > 1 && StandTogether(page, stack)) count += Mark(stack);
-  }
-  return count;
+  for (const auto& stack : StacksOf(boxes, horizontal))
+    if (stack.size() > 1 && StandTogether(page, stack)) Mark(stack);
 }
