@@ -157,14 +157,25 @@ bool AreLevel(const Piece& piece, const Piece& beside) {
 }
 
 /// The heights that no white across the page parts: those of the pieces, and from each line to the one on
-/// which its text goes on, whatever stands beside the two.
+/// which its text goes on, whatever stands beside the two. A region does not go on in another one below when
+/// there are texts side by side above or below the place.
 OneDSet FilledHeights(std::span<const Piece> pieces) {
+  std::map<const Piece*, OneDSet> above;
+  for (const Piece& piece : pieces) above[NextBelow(pieces, piece)] += piece.rect.XProj();
+  for (auto& [next, texts] : above) texts.CloseSmallGaps(kLeastGutter);
+  const auto beginColumns = [&](const Piece& piece, const Piece& first) {
+    return std::ranges::any_of(pieces, [&](const Piece& beside) {
+      return beside.rect.left >= first.rect.right + kLeastGutter && AreLevel(first, beside) &&
+             segm::Overlap(beside.rect.XProj(), piece.rect.XProj());
+    });
+  };
   OneDSet filled;
   for (const Piece& piece : pieces) {
     filled += piece.rect.YProj();
     if (piece.line == nullptr) continue;
     const Piece* const next = NextBelow(pieces, piece);
-    if (next != nullptr && next->line != nullptr && !next->cuts && GoesOnIn(piece, *next))
+    if (next != nullptr && next->line != nullptr && !next->cuts && GoesOnIn(piece, *next) &&
+        (Band::AreOfOneRegion(piece, *next) || (above[next].Count() == 1 && !beginColumns(piece, *next))))
       filled += zqSegm(piece.rect.top, next->rect.bottom);
   }
   filled.CloseSmallGaps(kLeastWhite);
@@ -230,7 +241,7 @@ class Section {
       if (white.MaxSegmSize() >= kLeastGutter) open += white;
     }
     if (open.Count() == 0 || BeginsWithin(band.Gutters(), m_starts) ||
-        (IsAlone(band) && BeginsWithin(m_gutters, {StartOf(band)})))
+        (IsAlone(band) && (BeginsWithin(m_gutters, {StartOf(band)}) || ClosesGutter(band))))
       return false;
     m_text = text;
     m_gutters = open;
@@ -244,6 +255,12 @@ class Section {
   };
   static bool IsAlone(const Band& band) { return band.Gutters().Count() == 0; }
   static Start StartOf(const Band& band) { return {band.text.Start(), band.pieces.front().rect.Height()}; }
+  /// What crosses from one column to the next is over all of them, though it ends before the last one.
+  bool ClosesGutter(const Band& band) const {
+    return std::ranges::any_of(m_gutters, [&](const zqSegm& gutter) {
+      return band.text.Start() < gutter.start && gutter.end < band.text.End();
+    });
+  }
   void NoteStart(const Band& band) {
     if (IsAlone(band)) m_starts.push_back(StartOf(band));
   }
