@@ -84,14 +84,15 @@ bool GraphicsOnTopFound(zqRulingPage& page, const zqGraphic& graphic) {
 /// picture, nor the ground of the page.
 bool TestForBkgrBlock(zqRulingPage& page, const zqGraphic& graphic) {
   const std::optional<uint32_t> color = GetColor(graphic, false);
-  if (page.textElems.Objects().empty() || !color || !StandsOutFromPaper(page, *color) ||
+  const bool cell = page.IsCellOnGround(graphic);
+  if (page.textElems.Objects().empty() || !color || !(cell || StandsOutFromPaper(page, *color)) ||
       std::ranges::any_of(page.Cache(kVectorCache).Near(graphic.m_visRect),
                           [&](const zqCSO* ground) { return IsLostIn(*ground, graphic); }))
     return false;
   const zqRect block = ExtendableFillRect(page, graphic);
   if (block.Area() > page.pageRect.Area() / 8 || ShorterSide(block) <= page.minTextHeight) return false;
   const bool band = page.avgTextHeight > 0 && LongerSide(block) > 10 * int64_t{page.avgTextHeight};
-  return !GraphicsOnTopFound(page, graphic) && (band || TextOnTopFound(page, graphic));
+  return !GraphicsOnTopFound(page, graphic) && (band || cell || TextOnTopFound(page, graphic));
 }
 
 constexpr int32_t kBorder = kMaxDoubleLineDist;  // units; it may be a double rule
@@ -289,7 +290,7 @@ void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
   if (graphic.m_filled && TestForBkgrBlock(page, graphic)) {
     // Nobody writes on the edge of a tint, and a line drawn along it would get lost in it.
     if (!page.forForms && !StandsBesideRuledTable(page, rect))
-      AddFrame(page, graphic, sides(1), zqBeamBlockSide);
+      AddFrame(page, graphic, sides(1), page.IsCellOnGround(graphic) ? zqBeamRuling : zqBeamBlockSide);
   } else if (graphic.m_filled && thin && !HoldsText(page, rect)) {
     AddLine(page, graphic, rect);
   } else if (graphic.m_stroked && !rect.Contains(page.pageRect, 100)) {

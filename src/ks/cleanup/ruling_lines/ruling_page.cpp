@@ -155,7 +155,38 @@ bool zqRulingPage::IsBlank(const zqCSO& object) {
   // The boxes of forms are often drawn so palely that what is written in them stands out.
   if (forForms) return object.IsWhite(drawn ? kPaper : zqWhiteLimit, false);
   const bool line = drawn || object.IsOfType(zqAnyRule);
-  return object.IsWhite(zqWhiteLimit, false) && !(line && StandsOutFromBelow(object)) && !IsPaleRule(object);
+  return object.IsWhite(zqWhiteLimit, false) && !(line && StandsOutFromBelow(object)) &&
+         !IsPaleRule(object) && !IsCellOnGround(object);
+}
+
+bool zqRulingPage::IsCellOnGround(const zqCSO& fill) {
+  if (forForms || !fill.IsOfType(zqTypeRect)) return false;
+  return std::ranges::any_of(Cache(kVectorCache).Near(fill.m_visRect), [&](const zqCSO* ground) {
+    return ground->SerialNumberCompare(fill) < 0 && ground->m_visRect.Contains(fill.m_visRect, 100) &&
+           GetColor(*ground, false) != GetColor(fill, false) && IsCoveredWithCells(*ground);
+  });
+}
+
+bool zqRulingPage::IsCoveredWithCells(const zqCSO& ground) {
+  constexpr size_t kFewestCells = 4;
+  if (!ground.IsOfType(zqTypeRect) || ground.IsWhite(kPaper, false)) return false;
+  const auto [known, isNew] = m_coveredWithCells.try_emplace(&ground, false);
+  if (!isNew) return known->second;
+
+  std::vector<zqRect> cells;
+  for (const zqCSO* fill : Cache(kVectorCache).Near(ground.m_visRect)) {
+    const zqRect& rect = fill->m_visRect;
+    const auto holds = [&](const zqRect& cell) { return cell.Contains(rect, 100); };
+    if (fill->IsOfType(zqTypeRect) && ground.SerialNumberCompare(*fill) < 0 &&
+        ShorterSide(rect) > minTextHeight && ground.m_visRect.Contains(rect, 100) &&
+        std::ranges::none_of(cells, holds))
+      cells.push_back(rect);
+  }
+  uint64_t covered = 0;
+  for (const zqRect& cell : cells)
+    covered += ground.m_visRect.CommonArea(Inflated(cell, kMaxDoubleLineDist / 2, kMaxDoubleLineDist / 2));
+  known->second = cells.size() >= kFewestCells && covered > ground.m_visRect.Area() / 10 * 9;
+  return known->second;
 }
 
 bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {

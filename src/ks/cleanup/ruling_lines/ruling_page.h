@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -48,6 +49,9 @@ struct zqRulingPage {
   bool PingExit();
   /// White on white paper. The white rules of a shaded table can be seen.
   bool IsBlank(const zqCSO& object);
+  /// A cell of a table that nobody has ruled: the cells lie on a coloured ground, and of that only thin lines
+  /// are seen between them.
+  bool IsCellOnGround(const zqCSO& fill);
   /// Web pages rule their tables in the palest gray. A line of that colour at a tint is a piece of the tint.
   bool IsPaleRule(const zqCSO& object);
   /// Whether it draws the box of a widget. Straight lines never do.
@@ -87,11 +91,13 @@ struct zqRulingPage {
  private:
   /// Whether a good part of a line runs over other colours.
   bool StandsOutFromBelow(const zqCSO& object) const;
+  bool IsCoveredWithCells(const zqCSO& ground);
   void MakeTextElemArray();
   void EvalTextElemArray();
   std::vector<zqCSO*> ObjectsOfCache(zqOrthLineCacheType type);
 
   std::array<std::optional<zqObjectCache>, kCacheCount> m_caches;
+  std::map<const zqCSO*, bool> m_coveredWithCells;  ///< the grounds that were asked for
   uint32_t m_pingCount = 0;
 };
 
