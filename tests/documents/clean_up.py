@@ -149,6 +149,11 @@ def running_tables(tag):
     mixed = tag(["".join(text(106, 640 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
                  + re.sub(".* S " if n not in (3, 4) else "$^", "", head) for n in range(1, 9)])
     assert mixed.read.count("Rules for boats") == 1, mixed.structure
+    # What else the feet say is heard behind the text of the last page, though a silent table ended that.
+    office = framed(90, ["Harbour office", "Quay 5", "Bergen", "Tel. 5512", "Fax 5513", "Open"])
+    feet = tag(["".join(text(106, 700 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
+                + text(106, 110, "Printed on paper of the town") + office for n in range(1, 6)])
+    assert feet.read.count("Printed on paper") == feet.read.count("Quay 5") == 1, feet.structure
 
 
 def running_figures(tag):

@@ -111,6 +111,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
   std::map<int32_t, zqCSO*> ends;  // of the pages
   std::vector<std::pair<int32_t, zqParagraph*>> asides;
   std::set<std::wstring> said;  // by these, but for their numbers
+  std::vector<zqCSO*> emptied;  // whose parts are still to come
   for (zqCSO* object : zqCollect(*document, zqTypeParagraph | zqAnyDiagram, zqTypeArtifact)) {
     const zqDgmData* const record = RecordOf(*object);
     if (record == nullptr) continue;
@@ -137,17 +138,23 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
     } else if (paragraph == nullptr &&
                (record->m_isOrnament || zqIsPageLocation(record->m_artifactLocation)) &&
                !HoldsField(*object)) {
-      if (!CreateTheArtifact(*object, *record)) return false;
+      zqCSO* const made = CreateTheArtifact(*object, *record);
+      if (made == nullptr) return false;
+      zqCSO*& end = ends[page];
+      if (end == object) end = made;
+      if (object->Parent() != made) emptied.push_back(object);
     } else {
       lastKept = SpaceDataOf(object);
       if (std::exchange(afterArtifact, false)) lastKept->SetSpaceBefore(0, true);
     }
   }
+  for (zqCSO* object : emptied) {
+    if (!zqCSO::Delete(object, true)) return false;
+  }
   // All of a page are one paragraph, which is soon passed over.
   std::map<int32_t, zqParagraph*> asideOf;
   for (const auto& [number, aside] : asides) {
-    zqCSO* end = ends[number];
-    if (end->Parent() != document) end = end->Parent();  // a logo stands in its artifact by now
+    zqCSO* const end = ends[number];
     const auto [first, isFirst] = asideOf.try_emplace(number, aside);
     if (!isFirst) {
       if (!zqMoveKids(*aside, *first->second) || !zqCSO::Delete(aside, true)) return false;
@@ -183,16 +190,15 @@ bool zqCreateDocArtifacts::SilenceAroundLinks(zqParagraph& aside, const zqPGData
   return true;
 }
 
-bool zqCreateDocArtifacts::CreateTheArtifact(zqCSO& figure, const zqDgmData& record) {
+zqCSO* zqCreateDocArtifacts::CreateTheArtifact(zqCSO& figure, const zqDgmData& record) {
   zqParagraph* const made = zqPlace(std::make_unique<zqParagraph>("P", true), figure, &zqCSO::InsertBefore);
-  if (made == nullptr) return false;
+  if (made == nullptr) return nullptr;
   if (figure.IsOfType(zqTypeTable)) {  // whose rows and cells say nothing there
     for (zqCSO* part : zqCollectAll(figure, zqAllTypes)) {
-      if (part->FirstKid(true) == nullptr && !made->Append(part)) return false;
+      if (part->FirstKid(true) == nullptr && !made->Append(part)) return nullptr;
     }
-    if (!zqCSO::Delete(&figure, true)) return false;
   } else if (!made->Append(&figure)) {
-    return false;
+    return nullptr;
   }
   made->m_artifactLocation = record.m_artifactLocation;
   const bool runs = zqIsPageLocation(record.m_artifactLocation);
@@ -200,7 +206,7 @@ bool zqCreateDocArtifacts::CreateTheArtifact(zqCSO& figure, const zqDgmData& rec
   made->m_convertArtifact = std::make_unique<zqConvertArtifact>(
       zqConvertArtifact{runs ? zqArtPagination : zqArtLayout, edges, record.m_rect, zqOrientUpright,
                         zqWriteLrTb, record.m_page});
-  return true;
+  return made;
 }
 
 zqStructFromArtifacts::zqStructFromArtifacts(uint32_t onMask, uint32_t exceptMask)

@@ -17,8 +17,9 @@ class zqCreateDocArtifacts : public zqDocData {
   bool CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record);
   /// Of a running text that its link keeps from being silent, only the link is heard again.
   bool SilenceAroundLinks(zqParagraph& aside, const zqPGData& record);
-  /// A running figure gets a paragraph for that.
-  bool CreateTheArtifact(zqCSO& figure, const zqDgmData& record);
+  /// A running figure gets a paragraph for that, and stands in it; a table leaves it what it holds. Null when
+  /// there is no memory left.
+  zqCSO* CreateTheArtifact(zqCSO& figure, const zqDgmData& record);
 };
 
 /// "Get Structure from Artifacts" reads an outline from running heads that name the chapter: where their text
