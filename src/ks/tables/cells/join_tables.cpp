@@ -63,6 +63,18 @@ bool HoldsNoNumbers(zqTable& table) {
   });
 }
 
+/// Whether a table is nothing but heads: words in one row, or in several that have cells in common. A list of
+/// names has a whole row for each.
+bool HoldsOnlyHeads(zqTable& table) {
+  std::vector<bool> whole(table.NumRows(), true);
+  for (zqTableCell* cell : CellsUnder(table))
+    for (int32_t row = cell->m_rowIndex; row < cell->m_rowIndex + std::max(cell->m_rowSpan, 1); ++row)
+      if (const auto at = static_cast<size_t>(row);
+          at < whole.size() && (cell->m_rowSpan > 1 || cell->m_colSpan > 1))
+        whole[at] = false;
+  return std::ranges::count(whole, true) < 2 && HoldsNoNumbers(table);
+}
+
 /// The columns of a table, as far as any cell stands in one alone.
 std::vector<zqSegm> PlacesOfColumns(zqTable& table) {
   std::vector<zqSegm> columns(table.NumCols(), {0, 0});
@@ -174,7 +186,7 @@ bool FitTogether(zqTable& upper, zqTable& lower) {
   TextOfTable a(upper);
   const TextOfTable b(lower);
   if (VisibleRectOf(lower).top - VisibleRectOf(upper).bottom > std::max(a.farthest, b.farthest)) return false;
-  if (upper.NumCols() > lower.NumCols() && lower.NumCols() > 1 && HoldsNoNumbers(upper)) {
+  if (upper.NumCols() > lower.NumCols() && lower.NumCols() > 1 && HoldsOnlyHeads(upper)) {
     const std::vector<zqSegm> columns = ColumnsOfHeads(upper, b);
     return !columns.empty() && FitToHeads(lower, columns, upper);
   }
