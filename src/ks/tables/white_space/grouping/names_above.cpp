@@ -4,6 +4,7 @@
 
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/segments.h"
@@ -45,7 +46,8 @@ class NamesAbove {
     if (m_end > m_matrix.size()) return false;
     const zqWSTLine &names = m_matrix[m_first], &values = m_matrix[m_values];
     const auto isName = [&](const zqWSTText& name) {
-      return KindOf(name.text, false) == zqTextKind::kWords && LookAlike(name, names.lines.front()) &&
+      return KindOf(name.text, false) == zqTextKind::kWords && !IsDashOnly(name.text) &&
+             LookAlike(name, names.lines.front()) &&
              std::ranges::none_of(values.lines,
                                   [&](const zqWSTText& value) { return LookAlike(name, value); });
     };
