@@ -411,7 +411,11 @@ void zqRunningTexts::KeepFirstNames() {
           text.side == kHead &&
           (number == 0 ? isTitle
                        : !text.countsOn && !isAmidSentence(number) && !lastPages.contains(text.words));
-      if (namesDocument && !isFirstHead) continue;
+      if (namesDocument && !isFirstHead) {
+        // "Part 2" on the second page and the third: it began on the second, where it seems to count them.
+        if (text.side == kHead && text.countsOn) lastPages.try_emplace(text.words, number);
+        continue;
+      }
       // Behind the text of its page the name would come too late.
       if (!isAll && text.side == kFoot && text.countsOn) continue;
       const auto [last, isFirst] = lastPages.try_emplace(tellsPart(text) ? partOf(text) : text.words, number);
