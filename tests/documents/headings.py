@@ -228,6 +228,14 @@ def charted_slides():
     return slides
 
 
+def invoices():
+    """Each has the same title, below who sends it and who gets it."""
+    guests = [("Anna Lee", "4 Pier Road"), ("Ben Short", "7 Mill Lane"), ("Cara Hill", "12 High Street"), ("Dan Moor", "3 Low Street")]
+    text = "(Thank you for your order. The boats that you asked for wait at the pier,) Tj (where they stay until the end of the month. Please pay within ten days.) '"
+    return [f"BT /F 10 Tf 12 TL 72 750 Td (Harbour Boats Ltd) Tj (1 Quay Street) ' 0 -40 Td ({name}) Tj ({street}) ' /B 18 Tf 0 -50 Td (INVOICE) Tj "
+            f"/F 10 Tf 0 -30 Td (Number: {number}) Tj 0 -30 Td {text} ET" for number, (name, street) in enumerate(guests, 200)]
+
+
 def red_slides():
     """The red of their titles has two values. The second slide has nothing but the name of a part."""
     text = "(Boats bring fish, and fish brings guests.) ' (Guests come for the harbour, not for the fish.) '"
@@ -548,6 +556,8 @@ def main():
         shrunk = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "shrunk.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "charted.pdf").write_text(pdf(charted_slides(), "720 540"))
         charted = [text.strip() for _, tag, text in elements(host, place / "charted.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "invoices.pdf").write_text(pdf(invoices()))
+        billed = [text.strip() for _, tag, text in elements(host, place / "invoices.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "red.pdf").write_text(pdf(red_slides(), "720 540"))
         red = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "red.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "unlike.pdf").write_text(pdf(unlike_slides(), "720 540"))
@@ -700,6 +710,7 @@ def main():
         "the title of a slide over a chart": (charted, ["Boats and Guests", "What Comes Next", "Growth of the Harbour", "Who Pays for It"]),
         "titles below others in capitals": (
             capitals, ["H1 Notes", "H1 BOATS", "H2 Costs", "H2 Crews", "H1 NETS", "H2 Ropes", "H2 Hooks", "H1 LAMPS", "H2 Oil", "H2 Wicks"]),
+        "the title of each sheet, below smaller lines": (billed, ["INVOICE"] * 4),
         "titles of slides that are set unlike": (unlike, ["H1 The", "H1 Boats", "H1 Nets", "H2 Hooks", "H1 Lamps", "H1 Piers"]),
         "titles of slides that are statements, and one that stands alone": (
             telling, ["H1 Boats", "H1 Nets", "H1 Lamps", "H1 Piers", "H1 Hooks", "H1 Masters should", "H1 Guests should", "H1 Questions"]),

@@ -49,10 +49,8 @@ class Recurrence {
       }
       ++m_heads[TitleOf(*c)];
       const zqDocStructure* const before = PrevEntry(c);
-      const zqPGData* const above = index.PrevPGData(c->m_slot);
-      const bool beginsPage =
-          above == nullptr || above->m_page != c->m_page;  // slides go on with their title
-      if (before != nullptr && !beginsPage && TitleOf(*before) == TitleOf(*c)) ++m_repeats[TitleOf(*c)];
+      if (before != nullptr && !BeginsPage(index, *c) && TitleOf(*before) == TitleOf(*c))
+        ++m_repeats[TitleOf(*c)];
       if (const std::string head = WithPageNumber(*c); !head.empty()) ++m_heads[head];
     }
     for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
@@ -108,6 +106,17 @@ class Recurrence {
     const auto repeats = m_repeats.find(TitleOf(c));
     return repeats != m_repeats.end() && repeats->second >= kSome &&
            2 * repeats->second >= m_heads.find(TitleOf(c))->second;
+  }
+
+  /// Slides go on with their title. That of a sheet may have smaller lines above it, such as "Name:".
+  static bool BeginsPage(const zqParagraphIndex& index, const zqDocStructure& c) {
+    constexpr float kClearlyLarger = 1;  // point
+    for (uint32_t slot = index.PageAt(c.m_page).first; slot < c.m_slot; ++slot) {
+      const zqPGData* const above = index.CurrPGData(slot);
+      if (above != nullptr && (above->m_font.vSize + kClearlyLarger > c.Font().vSize || IsStatement(*above)))
+        return false;
+    }
+    return true;
   }
 
   struct Ends {
