@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "foundation/caption_labels.h"
+#include "foundation/onedset.h"
 #include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -139,6 +140,15 @@ struct Reading {
 struct Dispute {
   const DrawnPiece *first, *second;
 
+  /// Whether white runs across the page between the two, as between the rows of a layout, or between columns
+  /// and what stands below them. A single line may be the title of a text that is drawn later.
+  bool IsFromRowToRow(const DrawnPieces& drawn) const {
+    constexpr int32_t kLeastWhite = zqUnitsPerInch / 12;
+    if (first->place.bottom > second->place.top || first->top == first->bottom) return false;
+    OneDSet white(zqSegm(first->place.bottom, second->place.top));
+    for (const DrawnPiece* piece : drawn) white -= piece->place.YProj();
+    return white.MaxSegmSize() >= kLeastWhite;
+  }
   /// Whether a rule ends what stands above it, which is then read first.
   bool IsSettledBy(const zqRect& rule) const {
     return rule.top >= second->place.bottom && rule.bottom <= first->place.top &&
@@ -161,24 +171,39 @@ std::vector<Dispute> FindDisputes(const DrawnPieces& drawn, const DrawnPieces& l
   return disputes;
 }
 
+/// What of its block is drawn later, in another go; null when that is nothing.
+const DrawnPiece* RestOf(const DrawnPiece* const& piece, const DrawnPieces& drawn) {
+  const auto isRest = [&](const DrawnPiece* other) { return other->block == piece->block; };
+  const auto rest = std::find_if(drawn.begin() + (&piece - drawn.data()) + 1, drawn.end(), isRest);
+  return rest != drawn.end() ? *rest : nullptr;
+}
+
 /// Whether all that is drawn in several goes may be parted. Lines right below each other are one text, and
 /// the rows of a table stay together.
 bool MayBeParted(const DrawnPieces& drawn) {
   return std::ranges::all_of(drawn, [&](const DrawnPiece* const& piece) {
-    const auto isRest = [&](const DrawnPiece* other) { return other->block == piece->block; };
-    const auto rest = std::find_if(drawn.begin() + (&piece - drawn.data()) + 1, drawn.end(), isRest);
-    return rest == drawn.end() ||
-           (piece->block->IsOfType(zqTypeRegion) && !StandsBelow(*piece->bottom, *(*rest)->top));
+    const DrawnPiece* const rest = RestOf(piece, drawn);
+    return rest == nullptr ||
+           (piece->block->IsOfType(zqTypeRegion) && !StandsBelow(*piece->bottom, *rest->top));
   });
+}
+
+/// Whether texts were laid out in rows: with white across the page below each row, and titles of their own.
+/// Without these they may be the columns of a table that is yet to be found.
+bool AreInRows(const DrawnPieces& drawn, const std::vector<Dispute>& disputes) {
+  return std::ranges::all_of(disputes,
+                             [&](const Dispute& dispute) { return dispute.IsFromRowToRow(drawn); }) &&
+         std::ranges::all_of(drawn, [&](const DrawnPiece* const& piece) {
+           return RestOf(piece, drawn) == nullptr || piece->top->FontDiffersFrom(piece->bottom, true);
+         });
 }
 
 /// A witness who has told little that could be checked is not believed.
 bool IsBetterAsDrawn(const DrawnPieces& drawn, const DrawnPieces& laidOut, const std::vector<zqRect>& rules) {
   const Reading own(drawn), other(laidOut);
-  if (own.wrong > 0 || own.sentences < other.sentences || (other.wrong == 0 && own.way >= other.way) ||
-      !MayBeParted(drawn))
-    return false;
+  if (own.wrong > 0 || own.sentences < other.sentences || !MayBeParted(drawn)) return false;
   const std::vector<Dispute> disputes = FindDisputes(drawn, laidOut);
+  if (other.wrong == 0 && own.way >= other.way && !AreInRows(drawn, disputes)) return false;
   return own.right > std::ssize(disputes) && std::ranges::none_of(disputes, [&](const Dispute& dispute) {
            return std::ranges::any_of(rules, [&](const zqRect& rule) { return dispute.IsSettledBy(rule); });
          });
