@@ -72,6 +72,22 @@ struct ExactColumn {
 
 }  // namespace
 
+bool AreWrittenRowByRow(const zqLineMatrix& matrix) {
+  constexpr int32_t kFewestRows = 4;
+  int32_t rows = 0, inTurn = 0;
+  uint32_t last = 0;  // of the rows above
+  for (const zqWSTLine& row : matrix) {
+    const auto [from, to] =
+        std::ranges::minmax_element(row.lines, {}, [](const zqWSTText& text) { return text.line->m_serial; });
+    if (row.lines.size() > 1) {
+      ++rows;
+      inTurn += from->line->m_serial > last;
+    }
+    last = std::max(last, to->line->m_serial);
+  }
+  return rows >= kFewestRows && 10 * inTurn >= 9 * rows;
+}
+
 bool HasExactColumns(const zqLineMatrix& matrix, const OneDSet& places, int32_t columnGap) {
   constexpr ptrdiff_t kFewestRows = 3, kFewestRowsOfTwo = 4;
   std::vector<ExactColumn> columns;

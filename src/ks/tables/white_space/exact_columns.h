@@ -5,6 +5,10 @@
 
 namespace wst {
 
+/// Whether each row was written to its end before the next one, as a sheet is. Text in columns is written
+/// column by column.
+bool AreWrittenRowByRow(const zqLineMatrix& matrix);
+
 /// Whether the cells of each column stand exactly below each other, with an edge or the middle at one place, as
 /// those of a table do however close its columns are. All columns hold words or values: the lines of formulas
 /// and programs are set below each other, too.

@@ -2,6 +2,7 @@
 
 #include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/finder/partly_ruled.h"
+#include "ks/tables/white_space/finder/sheets.h"
 #include "ks/tables/white_space/finder/side_groups.h"
 #include "ks/tables/white_space/finder/side_tables.h"
 #include "ks/tables/white_space/memory.h"
@@ -56,6 +57,7 @@ bool zqFindWSTableKS::Process(zqCSO* object) {
   if (kind == zqPageKind::kOrdinary) {
     CheckExistingTables(page);
     if (page.scanletDoc) GrabSmallRegions(page);
+    JoinColumnsOfSheets(page);
     side_by_side::MakeRegMatrix(page);
     side_by_side::CheckRegMatrix(page);
   }
