@@ -85,6 +85,7 @@
 #include "ks/structure/order/margin_notes.h"
 #include "ks/structure/order/order_figures.h"
 #include "ks/structure/order/order_regions.h"
+#include "ks/structure/order/panels_on_drawings.h"
 #include "ks/structure/page_data/class_maps.h"
 #include "ks/structure/page_data/doc_language.h"
 #include "ks/structure/page_data/page_data.h"
@@ -218,6 +219,7 @@ constexpr zqKSMaker kSources[] = {
     // structure
     {"Fix Folioset Structure", &zqMakeKS<zqFixFolioset>},
     {"Order Regions", &zqMakeKS<zqOrderRegions>},
+    {"Free Panels", &zqMakeKS<zqFreePanels>},
     {"Order Figures", &zqMakeKS<zqOrderFigures>},
     {"Order Margin Notes", &zqMakeKS<zqOrderMarginNotes>},
     {"Store Paragraph Data", &zqMakeKS<zqStoreParagraphData>},

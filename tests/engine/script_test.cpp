@@ -87,8 +87,8 @@ TEST(BuiltInScript, NamesWhatTheCatalogueHas) {
   zqScriptText text;
   ASSERT_TRUE(text.ReadText(whole, true)) << text.Error();
   EXPECT_EQ(text.NumGroups(), 50u);
-  EXPECT_EQ(text.NumSources(), 142u);
-  EXPECT_EQ(text.NumRefs(), 289u);
+  EXPECT_EQ(text.NumSources(), 143u);
+  EXPECT_EQ(text.NumRefs(), 290u);
   EXPECT_EQ(text.Params().size(), 38u);
 }
 

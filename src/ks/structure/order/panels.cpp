@@ -38,6 +38,15 @@ bool IsBox(zqCSO& object) {
   return 100 * shape.Area() >= kFull * shape.BoundRect().Area();
 }
 
+/// Whether a title is set in another way than text.
+bool AreSetApart(const zqTextLine& title, const zqTextLine& text) {
+  constexpr float kSameSize = 0.5f;  // points
+  const zqTextRun *const a = FirstRunOf(title), *const b = FirstRunOf(text);
+  return a != nullptr && b != nullptr &&
+         (a->m_fontIndex != b->m_fontIndex || std::abs(a->m_hSize - b->m_hSize) > kSameSize ||
+          a->m_fillColor != b->m_fillColor);
+}
+
 struct Box {
   zqRect rect;
   std::vector<zqTextLine*> lines;  ///< as they are read
@@ -78,7 +87,7 @@ class PanelFinder {
                AreSetApart(*other.lines.front(), *box.lines.back());
       });
       const bool titled = bar != m_boxes.end();
-      if (StandsInRows(box) || (!titled && !HasTitle(box) && TouchesAnother(box))) continue;
+      if (StandsInRows(box) || (!titled && !HasTitle(box.lines) && TouchesAnother(box))) continue;
       panels.push_back(titled ? Enclosing(box.rect, bar->rect) : box.rect);
     }
     return panels;
@@ -187,22 +196,6 @@ class PanelFinder {
       return other.rect.Contains(line.m_visRect, kInside) &&
              !RectsOverlap(other.rect, Inflated(box.rect, kApart));
     });
-  }
-
-  /// Whether the first line stands alone, and is set in another way than the last one.
-  static bool HasTitle(const Box& box) {
-    const auto isInRow = [&](zqTextLine* other) { return AreInRow(*box.lines.front(), *other); };
-    return std::none_of(box.lines.begin() + 1, box.lines.end(), isInRow) &&
-           AreSetApart(*box.lines.front(), *box.lines.back());
-  }
-
-  /// Whether a title is set in another way than text.
-  static bool AreSetApart(const zqTextLine& title, const zqTextLine& text) {
-    constexpr float kSameSize = 0.5f;  // points
-    const zqTextRun *const a = FirstRunOf(title), *const b = FirstRunOf(text);
-    return a != nullptr && b != nullptr &&
-           (a->m_fontIndex != b->m_fontIndex || std::abs(a->m_hSize - b->m_hSize) > kSameSize ||
-            a->m_fillColor != b->m_fillColor);
   }
 
   bool HasTextBeside(const zqRect& panel) const {
@@ -336,6 +329,11 @@ std::optional<Cut> WidestCut(const Blocks& blocks, const zqOrderFrame& frame, bo
 }
 
 }  // namespace
+
+bool HasTitle(const std::vector<zqTextLine*>& lines) {
+  const auto isInRow = [&](zqTextLine* other) { return AreInRow(*lines.front(), *other); };
+  return std::none_of(lines.begin() + 1, lines.end(), isInRow) && AreSetApart(*lines.front(), *lines.back());
+}
 
 std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves, std::vector<zqRect>& bands) {
   const PanelFinder finder(page);

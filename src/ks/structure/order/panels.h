@@ -12,6 +12,9 @@
 /// And a tint across the page is a band: what stands on it is read before what stands below.
 std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves, std::vector<zqRect>& bands);
 
+/// Whether the first of the lines in a box stands alone, and is set in another way than the last one.
+bool HasTitle(const std::vector<zqTextLine*>& lines);
+
 /// Tells the regions in the halves of a form that they are, and gives them the fields there. False when there
 /// is no memory left.
 bool MarkHalves(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& halves);
