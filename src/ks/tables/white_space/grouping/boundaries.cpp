@@ -358,10 +358,14 @@ void ReDoYSegsByHorzLines(zqPageRules& rules, zqTableLayout& table) {
   table.rows.CloseSmallGaps(rules.ShortestRuledGap(table.rows, table.rect) - 1);
 }
 
-std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist,
+std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const zqTextBlock& text,
                                                       const zqTableLayout& table) {
   const OneDSet ruled = RuledGaps(rules, table, 2);
-  if (ruled.Count() == 0 || !zqColumnHeights(hist, table.columns).HasLabelPerRule(ruled.Count(), 0))
+  const zqColumnHeights heights(text.xHist, table.columns);
+  // Lines that all have the same two cells are rows, though some have a third.
+  const auto isInEach = [&](int32_t lines) { return lines >= RowCount(text.matrix); };
+  if (ruled.Count() == 0 || std::ranges::count_if(heights.lines, isInEach) > 1 ||
+      !heights.HasLabelPerRule(ruled.Count(), 0))
     return std::nullopt;
   return ruled.SumLength() / ruled.Count();
 }

@@ -31,7 +31,7 @@ void ReDoYSegsByHorzLines(zqPageRules& rules, zqTableLayout& table);
 
 // These two answer the narrowest gap that parts rows, and nothing for a table of another kind.
 /// There is a double rule for each label.
-std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const zqHistogram& hist,
+std::optional<int32_t> AcrossDoubleHorzOthogonalLines(zqPageRules& rules, const zqTextBlock& text,
                                                       const zqTableLayout& table);
 /// The gaps are of two sizes and some column is short: cells are wrapped. Not where close lines name their
 /// own numbers.

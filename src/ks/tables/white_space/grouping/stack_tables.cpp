@@ -217,7 +217,7 @@ void MakeTable(zqWSTPage& page, Regions& regions, zqTextBlock text, zqTableLayou
     ReDoYSegsByHorzLines(page.rules, table);
     if (zqCSO* above = before ? page.objects.Find(*before) : nullptr) DoHeaderRegions(page, *above, table);
   }
-  if (const auto rowGap = AcrossDoubleHorzOthogonalLines(page.rules, text.xHist, table))
+  if (const auto rowGap = AcrossDoubleHorzOthogonalLines(page.rules, text, table))
     table.rows.CloseSmallGaps(*rowGap - 1);
   if (const auto rowGap = NeedRegroupYSegs(page.rules, text.matrix, text.xHist, table))
     table.rows.CloseSmallGaps(*rowGap - 1);
