@@ -5,6 +5,7 @@
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/layout_match.h"
+#include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
@@ -85,6 +86,14 @@ struct Block {
                            return IsPhrase(*line) || IsContact(*line);
                          }) > std::ssize(lines);
   }
+  /// Whether most of its rows have several cells.
+  bool HasRows() const {
+    constexpr int32_t kFewest = 2;
+    const zqLineMatrix rows = CollectTextLines(lines);
+    const auto several =
+        std::ranges::count_if(rows, [](const zqWSTLine& row) { return row.lines.size() > 1; });
+    return several >= kFewest && 2 * several > std::ssize(rows);
+  }
   /// Whether it names where to write to, amid other lines. A column of a table has nothing else.
   bool HasContact() const {
     const auto contacts =
@@ -138,11 +147,8 @@ std::vector<Block> BlocksOf(const Band& band, int32_t columnGap) {
   return blocks;
 }
 
-/// The same, where they stand closer to each other: each has some lines, written from the top to its end. So
-/// have the heads of a table, but then its cells stand below them.
-std::vector<Block> BlocksWritten(std::span<const Band> bands) {
-  constexpr int32_t kFewestRows = 3;
-  const Band& band = bands.front();
+/// The texts of a band that stand beside each other, each written from the top to its end.
+std::vector<Block> WrittenInTurn(const Band& band) {
   std::vector<Block> blocks;
   for (zqTextLine* line : band.lines) {
     const zqRect own = PlaceOf(*line);
@@ -156,7 +162,23 @@ std::vector<Block> BlocksWritten(std::span<const Band> bands) {
       return &other == &block || 2 * GapBetween(block.place.XProj(), other.place.XProj()) >= band.lineHeight;
     });
   };
-  const auto isText = [&](const Block& block) { return block.Rows() >= kFewestRows && isApart(block); };
+  return std::ranges::all_of(blocks, isApart) ? blocks : std::vector<Block>();
+}
+
+/// Tables or menus side by side. What has rows of its own, written one after the other, is no column of
+/// another.
+std::vector<Block> TablesWritten(const Band& band) {
+  const std::vector<Block> blocks = WrittenInTurn(band);
+  const auto isTable = [](const Block& block) { return block.HasWord() && block.HasRows(); };
+  return blocks.size() > 1 && std::ranges::all_of(blocks, isTable) ? blocks : std::vector<Block>();
+}
+
+/// Texts that may stand closer to each other than columns do: each has some lines. So have the heads of a
+/// table, but then its cells stand below them.
+std::vector<Block> BlocksWritten(std::span<const Band> bands) {
+  constexpr int32_t kFewestRows = 3;
+  const std::vector<Block> blocks = WrittenInTurn(bands.front());
+  const auto isText = [&](const Block& block) { return block.Rows() >= kFewestRows; };
   const auto isOverCell = [&](const Block& block) {
     return std::ranges::any_of(bands[1].cells,
                                [&](const zqSegm& cell) { return Holds(block.place.XProj(), cell); });
@@ -320,6 +342,11 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, std::span<const Band> bands, 
     const bool goesOn = open && ShareColumns(bands[next - 1], band);
     std::vector<Block> blocks = goesOn ? std::vector<Block>() : TwinsFrom(bands, end);
     if (blocks.empty() && !goesOn) blocks = AddressFrom(bands, end);
+    // Of recognised text the order tells nothing.
+    if (blocks.empty() && !page.scanletDoc) {
+      blocks = TablesWritten(band);
+      end = TakeBandsBelow(bands, next, blocks);
+    }
     const auto areBlocks = [&](std::vector<Block> found, bool onlyCentred = false) {
       end = TakeBandsBelow(bands, next, found);
       if (!AreNoCells(found, tablesAreFound) || (onlyCentred && !AreCentred(found)) || isRow(band))
@@ -327,7 +354,7 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, std::span<const Band> bands, 
       blocks = std::move(found);
       return true;
     };
-    // Cells that are centred to each other may stand closer. Of recognised text the order tells nothing.
+    // Cells that are centred to each other may stand closer.
     if (!blocks.empty() || areBlocks(BlocksOf(band, GetTLThreshold(band.lineHeight))) ||
         (tablesAreFound && areBlocks(BlocksOf(band, band.lineHeight / 2), true)) ||
         (!page.scanletDoc && areBlocks(BlocksWritten(bands.subspan(next))))) {
@@ -360,7 +387,8 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
     });
   };
   for (const auto& [region, bands] : regions)
-    CutUp(page, *region, PartsOf(page, bands, isRow, tablesAreFound));
+    if (tablesAreFound || !AreListsSideBySide({&region, 1}))
+      CutUp(page, *region, PartsOf(page, bands, isRow, tablesAreFound));
 }
 
 }  // namespace wst
