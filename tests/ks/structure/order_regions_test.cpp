@@ -348,6 +348,45 @@ TEST_F(OrderRegionsTest, TextBelowATitleIsNoRunningHead) {
 // The file draws the columns in turn, and what would cut their sentence later: a box at the head of a column
 // or at the foot of one. The title is drawn last, so that the whole page is not read as it is drawn. A note
 // in smaller letters stays: the paragraph is put together round it.
+TEST_F(OrderRegionsTest, ATitleIsReadBeforeTheDatesInTheMarginBelowIt) {
+  struct Case {
+    const char *title, *read;
+  };
+  for (const Case& c : {Case{"x1700..4300 size=28", "The harbour  1899  1901  Begun. Built. "},
+                        // The name over one column is read with that.
+                        Case{"x1300..2600 size=28", "1899  1901  The harbour Begun. Built. "},
+                        // So is what is set like the text.
+                        Case{"x1700..4300 size=20", "1899  1901  The harbour Begun. Built. "}}) {
+    SCOPED_TRACE(c.title);
+    Start(std::string(R"(Page
+  Region @text
+    TextLine "The harbour " y300..600 )") +
+          c.title + R"(
+    TextLine "Begun. " y1000..1200 x1300..5800 size=20
+    TextLine "Built. " y1700..1900 x1300..5800 size=20
+  Region @first
+    TextLine "1899 " y1000..1200 x200..700 size=20
+  Region @second
+    TextLine "1901 " y1700..1900 x200..700 size=20)");
+    for (const char* name : {"text", "first", "second"}) Region(name);
+    EXPECT_EQ(Order(), c.read);
+    TearDown();
+  }
+
+  // Two titles side by side have a text each.
+  Start(R"(Page
+  Region @first
+    TextLine "Soup with corn " y300..600 x300..2800 size=28
+  Region @boil
+    TextLine "Boil. " y1000..1200 x300..2800 size=20
+  Region @second
+    TextLine "Bread with salt " y300..600 x3200..5700 size=28
+    TextLine "Bake. " y1000..1200 x3200..5700 size=20)");
+  for (const char* name : {"first", "boil"}) Region(name, 0);
+  Region("second", 1);
+  EXPECT_EQ(Order(), "Soup with corn  Boil.  Bread with salt Bake. ");
+}
+
 TEST_F(OrderRegionsTest, ABoxAtTheEndOfAColumnCutsNoSentence) {
   struct Case {
     const char *box, *rest;

@@ -30,3 +30,15 @@ bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zq
   blocks.push_back(part);
   return true;
 }
+
+zqCSO* TakeOut(const std::vector<zqCSO*>& lines, std::vector<zqCSO*>& order) {
+  std::vector<zqOrderElem> parts(1);
+  zqCSO* const text = parts.front().object = lines.front()->Parent();
+  if (zqKids(*text, zqTypeTextLine).size() == lines.size()) {
+    std::erase(order, text);
+    return text;
+  }
+  if (!LiftOut(parts, 0, lines)) return nullptr;
+  PlaceRound(parts.front(), zqKids(*text, zqTypeTextLine));
+  return parts.back().object;
+}

@@ -13,3 +13,7 @@ void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines);
 /// Moves lines into a region of their own, which comes last among the blocks. The other has to be placed
 /// anew. False when there is no memory left.
 bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zqCSO*>& lines);
+
+/// Takes some lines of one region out of the order: that region, or a new one where it has others. Null when
+/// there is no memory left.
+zqCSO* TakeOut(const std::vector<zqCSO*>& lines, std::vector<zqCSO*>& order);

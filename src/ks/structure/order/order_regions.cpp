@@ -18,6 +18,7 @@
 #include "ks/structure/order/page_sections.h"
 #include "ks/structure/order/panels.h"
 #include "ks/structure/order/texts_at_pictures.h"
+#include "ks/structure/order/title_of_page.h"
 #include "ks/structure/order/titles_beside.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -104,6 +105,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   }
   ReadColumnsToTheirEnd(order, divides, m_pageFrame);
   if (m_status == zqStatusOK && !ReadAsDrawn(order, m_rules, m_pageFrame)) m_status = zqStatusNoMemory;
+  if (m_status == zqStatusOK && !ReadTitleFirst(order, m_pageFrame)) m_status = zqStatusNoMemory;
   KeepSentencesWhole(order, m_pageFrame);
   PutLinesToTheirs(order, m_pageFrame);
   PutValuesToNames(order, m_pageFrame);

@@ -91,19 +91,6 @@ const zqCSO* TextBetweenPictures(const Objects& order, size_t at, const zqOrderF
                                                                                                  : nullptr;
 }
 
-/// The region of a title alone, which has no place in the order yet. Null when there is no memory left.
-zqCSO* LiftOut(const Objects& title, Objects& order) {
-  std::vector<zqOrderElem> parts(1);
-  zqCSO* const text = parts.front().object = title.front()->Parent();
-  if (zqKids(*text, zqTypeTextLine).size() == title.size()) {
-    std::erase(order, text);
-    return text;
-  }
-  if (!LiftOut(parts, 0, {title.rbegin(), title.rend()})) return nullptr;
-  PlaceRound(parts.front(), zqKids(*text, zqTypeTextLine));
-  return parts.back().object;
-}
-
 /// Texts side by side that are read one after the other, from this place on. One may stand on a drawing.
 Objects TextsBeside(const Objects& order, size_t at, const zqOrderFrame& frame) {
   constexpr int32_t kInside = 90;  // percent
@@ -186,7 +173,7 @@ bool PutTitlesToTheirs(Objects& order, const zqOrderFrame& frame) {
     }
     const std::vector<Objects> titles = row.TitlesIn(lines);
     for (size_t k = 0; k < titles.size(); ++k) {
-      zqCSO* const title = LiftOut(titles[k], order);
+      zqCSO* const title = TakeOut({titles[k].rbegin(), titles[k].rend()}, order);
       if (title == nullptr) return false;
       order.insert(std::ranges::find(order, row.Things()[k]), title);
     }
