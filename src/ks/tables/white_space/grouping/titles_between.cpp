@@ -132,6 +132,28 @@ bool LookAlike(const zqWSTLine& title, const zqWSTLine& other) {
          IsBold(title.lines[0]) == IsBold(other.lines[0]) && !a.ColorDiffersFrom(&b);
 }
 
+/// Whether a bold text stands by itself over a name and its value, as "Tea" over "Green 3.50". Several values
+/// belong to columns, which may have their names above all titles.
+bool IsOverValues(const zqLineMatrix& matrix, int32_t row) {
+  const zqWSTLine &title = matrix[row], &below = matrix[row + 1];
+  return title.lines.size() == 1 && IsBold(title.lines[0]) && below.lines.size() == 2 && HasCells(below) &&
+         std::ranges::none_of(below.lines, IsBold) &&
+         KindOf(InReadingOrder(below).back()->text, true) == zqTextKind::kValue &&
+         Apart(FirstOf(below).rect.left, title.bounds.left) <= title.height;
+}
+
+/// Below a blank, and like the title over the first of the rows: neither is one of them.
+bool IsLikeFirstTitle(const zqLineMatrix& matrix, int32_t row) {
+  if (!IsOverValues(matrix, row) || !HasCells(matrix[row - 1]) ||
+      matrix[row].bounds.top - matrix[row - 1].bounds.bottom <=
+          matrix[row + 1].bounds.top - matrix[row].bounds.bottom)
+    return false;
+  for (int32_t other = row - 1; other >= 0; --other)
+    if ((other == 0 || !HasCells(matrix[other - 1])) && IsOverValues(matrix, other))
+      return LookAlike(matrix[other], matrix[row]);
+  return false;
+}
+
 /// Above a title there is a blank line, or above another one that looks like it.
 std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count) {
   std::vector<int32_t> titles, apart;
@@ -144,9 +166,11 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count) {
   std::erase_if(titles, [&](int32_t row) {
     return std::ranges::none_of(apart, [&](int32_t other) { return LookAlike(matrix[other], matrix[row]); });
   });
-  if (titles.empty())
-    for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
-      if (IsTitleOfNextTable(matrix, row)) titles.push_back(row);
+  const bool none = titles.empty();
+  for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
+    if ((none && IsTitleOfNextTable(matrix, row)) || IsLikeFirstTitle(matrix, row)) titles.push_back(row);
+  std::ranges::sort(titles);
+  titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
   return titles;
 }
 

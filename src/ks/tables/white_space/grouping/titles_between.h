@@ -5,7 +5,7 @@ namespace wst {
 
 /// Cuts up the regions in which titles in larger letters stand above or below the rows of a table, as in a
 /// price list or a curriculum vitae. The table ends there, unless what follows are groups of rows under one
-/// head.
+/// head. In a list of prices the titles may be merely bold.
 void SeparateTitlesBetweenTables(zqWSTPage& page);
 
 }  // namespace wst
