@@ -331,15 +331,16 @@ bool NamesEach(const PartialTable& table, const zqRect& cell, int32_t row, int32
 void DoHangingHorzBeams(PartialTable& table) {
   OneDSet lines, names, namesOfGroups;
   zqRect firstColumn;
-  for (int32_t row = 0, rowSpan = 0; row < table.grid.GetNumbOfRows(); ++row) {
+  for (int32_t row = 0, rowSpan = 0, colSpan = 0; row < table.grid.GetNumbOfRows(); ++row) {
     const auto cell = CellRect(table.grid, row, 0);
-    if (!cell || !table.grid.GetCell(row, 0, &rowSpan, nullptr, nullptr, nullptr, 0)) continue;
+    if (!cell || !table.grid.GetCell(row, 0, &rowSpan, &colSpan, nullptr, nullptr, 0)) continue;
     const OneDSet own = GetDetailSegs(table.text.matrix, *cell).y;
     lines += own;
     if (rowSpan > 1 && !NamesEach(table, *cell, row, rowSpan, false))
       (NamesEach(table, *cell, row, rowSpan, true) ? namesOfGroups : names) += cell->YProj();
-    firstColumn.Enclose(*cell);
+    if (colSpan == 1) firstColumn.Enclose(*cell);  // a title is wider
   }
+  if (!firstColumn.IsValid()) return;
   const auto isBesideSpan = [&](const zqBeam& beam) {
     constexpr int32_t kNear = 32;  // units; a rule within a group begins farther on
     const int32_t y = Middle(beam.rect.YProj());
