@@ -136,11 +136,23 @@ bool IsCentred(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
          });
 }
 
+/// Where text ends that leaves as much room as there is at its beginning.
+int32_t EndOfSheet(zqParagraph& paragraph) {
+  zqCSO* const page = paragraph.GetMy(zqTypePage);
+  if (page == nullptr) return paragraph.End();
+  int32_t start = paragraph.Start();
+  for (const zqCSO* region : zqKids(*page, zqTypeRegion))
+    start = std::min(start, paragraph.Start(&region->m_visRect));
+  return paragraph.End(&page->m_visRect) - (start - paragraph.Start(&page->m_visRect));
+}
+
 /// Where each line from the second on begins an entry of its own, as in the list of what a dish needs: most
 /// of the lines were finished before the longest of them was full, or each begins with a number. Those of a
-/// verse or an address go on in a small letter or after a comma now and then. Empty where lines are no
-/// entries.
-std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
+/// verse or an address go on in a small letter or after a comma now and then. Where all begin with capitals
+/// and no sentence ends, as in the points of a slide, a few that were finished are enough; then a line goes
+/// on that stands closer than others, or fills the sheet. Empty where lines are no entries.
+std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines,
+                                     const std::vector<Reference>& places, int64_t wide) {
   constexpr int32_t kFewest = 2;
   if (IsCentred(paragraph, lines)) return {};
   zqRect flow;
@@ -148,6 +160,7 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
   std::vector<bool> begins(lines.size()), isFull(lines.size());
   int32_t finished = 0, numbered = 0, others = 0;
   bool wraps = false;  // and a full line need not be finished
+  bool hasSentences = EndsWithStop(View(WideTextOf(*lines.back())));
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
     const bool mayGoOn = MayGoOn(line, next);
@@ -160,11 +173,21 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     // Of a text as narrow as that the column has no room beside it.
     const bool isShort = 2 * (int64_t{paragraph.End(&line.m_visRect)} - paragraph.Start(&flow)) <
                          int64_t{RoomEnd(line, paragraph.End(&flow))} - paragraph.Start(&flow);
+    const zqTmpStr<wchar_t> text = WideTextOf(line), nextText = Trimmed(WideTextOf(next));
+    hasSentences |= mayGoOn || nextText.length() == 0 || CaseOf(nextText[0]) != zqLetterCase::kCapital ||
+                    EndsWithStop(View(text)) || RemarkGoesOn(View(text), View(nextText));
     ++(!mayGoOn && (isNumbered || isShort || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
-  if ((finished < kFewest && numbered == 0) || finished <= others) return {};
+  const bool arePoints = finished <= others;
+  if ((finished < kFewest && (numbered == 0 || arePoints)) || (arePoints && hasSentences)) return {};
+  const int32_t sheetEnd = arePoints ? EndOfSheet(paragraph) : 0;
+  const auto isPoint = [&](size_t i) {
+    return wide == INT64_MAX ? EndsEarly(*lines[i - 1], *lines[i], sheetEnd)
+                             : places[i - 1].DistanceTo(places[i]) > wide;
+  };
   for (size_t i = 1; i < lines.size(); ++i)
-    begins[i] = begins[i] && !(wraps && isFull[i]) && !IsWordBroken(*lines[i - 1], *lines[i]);
+    begins[i] = begins[i] && !(wraps && isFull[i]) && !IsWordBroken(*lines[i - 1], *lines[i]) &&
+                (!arePoints || isPoint(i));
   return begins;
 }
 
@@ -314,7 +337,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
 
   std::vector<bool> entries = FindHangingEntries(*paragraph, lines);
   if (entries.empty()) {
-    entries = FindEntriesOfALine(*paragraph, lines);
+    entries = FindEntriesOfALine(*paragraph, lines, places, wide);
     AddTerms(lines, entries);
   }
 
