@@ -263,7 +263,9 @@ void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries)
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
     if (isList ? !BeginsSetOff(next) : terms[i] == Term::kNone) continue;
-    const bool isNew = isList && !IsSetOff(zqRunsOf(line).back());  // and no long term that goes on
+    // A long term may go on, and so may typed words in what explains one.
+    const bool isOver = terms[i - 1] != Term::kNone && !MayGoOn(line, next);
+    const bool isNew = isList && (isOver || !IsSetOff(zqRunsOf(line).back()));
     if (isNew || EndsSentence(line) || EndsEarly(line, next)) entries[i] = true;
   }
 }
