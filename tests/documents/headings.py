@@ -440,6 +440,14 @@ def signed_column():
     return f"BT /F 11 Tf 14 TL 72 700 Td {text * 3} /B 13 Tf (Anna Lee, Master) ' ET BT /F 11 Tf 14 TL 320 700 Td {text * 6} ET"
 
 
+def posts():
+    """What somebody did, in bold on two lines, with its date at the right of the first, and a text below."""
+    post = "/B 11 Tf ({}) Tj /F 11 Tf 380 0 Td ({}) Tj /B 11 Tf -380 0 Td ({}) ' /F 11 Tf 0 -8 Td (Looks after the boats of the town and the people who know where they are, in summer and winter.) ' 0 -30 Td "
+    return "BT 14 TL 72 700 Td " + "".join(post.format(*one) for one in (
+        ("Head of the Harbour for Ferries, Old Boats", "2015 - today", "and Lighthouses"), ("Assistant at the Pier of the County, Office", "2009 - 2015", "of the master"),
+        ("Trainee in the Museum of Nets, Ropes and", "2007 - 2009", "all other gear"))) + "ET"
+
+
 def over_the_page():
     """A large line that goes on on the next page, and a name far above a title."""
     first, second = chapters(2)
@@ -628,6 +636,8 @@ def main():
         coloured = [text.strip() for _, tag, text in elements(host, place / "keys.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "over.pdf").write_text(pdf(over_the_page()))
         over = [text.strip() for _, tag, text in elements(host, place / "over.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "posts.pdf").write_text(pdf([*chapters(2), posts()]))
+        posted = [text.strip() for _, tag, text in elements(host, place / "posts.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "names.pdf").write_text(pdf([*chapters(2), signed_column()]))
         last = [text.strip() for _, tag, text in elements(host, place / "names.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -754,6 +764,9 @@ def main():
         "a bold name at the end of a column": (last, ["1 Water", "2 Roads"]),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
+        "titles on two lines with a date beside the first": (
+            posted[2:], ["Head of the Harbour for Ferries, Old Boats and Lighthouses", "Assistant at the Pier of the County, Office of the master",
+                         "Trainee in the Museum of Nets, Ropes and all other gear"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "below the lines of a letterhead, and without a notice of two sentences": (
             headed_letter, ["HARBOUR BOATS LTD", "Repairs", "Fees", "24-hour Repairs", "1 Water", "2 Roads"]),

@@ -100,12 +100,31 @@ zqTitleLooks::Look zqTitleLooks::WithoutCapitals(Look look) {
   return look;
 }
 
+namespace {
+
+/// Whether a text stands behind the first lines of another, as the date of a post does, and what comes after
+/// it below both: that is what the other heads.
+bool StandsBehindTitle(const zqPGData& title, const zqPGData& text, const zqPGData* after) {
+  const zqRect place = title.AsRead(), behind = text.AsRead();
+  if (after == nullptr || text.m_page != title.m_page || after->m_page != title.m_page) return false;
+  const zqRect below = after->AsRead();
+  return place.right < behind.left && behind.bottom > place.top &&
+         behind.bottom + LineHeight(title) / 2 < place.bottom && below.top >= place.bottom &&
+         below.left < place.right && below.right > behind.left;
+}
+
+}  // namespace
+
 void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   const zqPGData& paragraph = *index.CurrPGData(slot);
   const zqPGData* const previous = index.PrevPGData(slot);
   // An entry of the contents often looks like the title that it names, and heads nothing.
   if (paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem) return;
-  const Use use = index.EndsColumn(slot) ? kOther : UseOf(paragraph, index.NextPGData(slot));
+  const zqPGData* next = index.NextPGData(slot);
+  const zqPGData* const after = next != nullptr ? index.NextPGData(index.NextSlot(slot)) : nullptr;
+  const bool isBeside = next != nullptr && StandsBehindTitle(paragraph, *next, after);
+  if (isBeside) next = after;
+  const Use use = !isBeside && index.EndsColumn(slot) ? kOther : UseOf(paragraph, next);
   const bool isAmidText = use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
                           previous->m_font.vSize < paragraph.m_font.vSize;
   const auto count = [use, isAmidText](Uses& uses) {

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <iterator>
 #include <string>
 #include <utility>
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
+#include "ks/common/scripts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -18,6 +20,8 @@
 namespace {
 
 using Lines = std::vector<zqTextLine*>;
+
+constexpr size_t kMostLines = 500;  // more are the labels of a drawing
 
 /// The text in whose row a line stands, right behind it; null when there is none. A tall sign may reach down
 /// to the next row.
@@ -53,6 +57,43 @@ bool StandsAmidSentence(const zqTextLine& line, zqTextLine& text, const Lines& l
   });
 }
 
+bool ShareRow(const zqTextLine& a, const zqTextLine& b) {
+  return segm::Overlap(a.m_visRect.YProj(), b.m_visRect.YProj());
+}
+
+/// Whether words may be another text than the line before them: they stand apart by more than a word, its
+/// sentence does not go on with a name, a date or a price, and these lead to nothing below.
+bool MayBeAnotherText(zqTextLine& line, const zqTextLine& behind) {
+  constexpr int32_t kNoWordSpace = 3;  // heights of the line, also in a justified one
+  constexpr std::wstring_view kMoney = L"$\u00A3\u00A5\u20AC";
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(behind));
+  return int64_t{behind.m_visRect.left} - line.m_visRect.right > kNoWordSpace * int64_t{line.Block()} &&
+         HasLongWord(View(WideTextOf(line))) && text.length() > 0 &&
+         (IsLetter(text[0]) || IsPlainDigit(text[0]) || IsOneOf(text[0], kMoney)) && !MayGoOn(line, behind) &&
+         !EndsInWord(View(text)) && !EndsWithCommonWord(View(text));
+}
+
+/// Whether the gap behind a line belongs to the text, as in one that is spread to its full width: the line
+/// above reaches over it.
+bool IsGapInText(zqTextLine& line, const zqTextLine& behind, const Lines& lines) {
+  return std::ranges::any_of(lines, [&](zqTextLine* above) {
+    return above->m_visRect.right > behind.m_visRect.left && above->m_visRect.top < line.m_visRect.top &&
+           !ShareRow(*above, line) && SentenceGoesOn(*above, line);
+  });
+}
+
+/// The line in which the sentence of another goes on, when it has its row for itself; else null.
+zqTextLine* RestBelow(zqTextLine& line, const Lines& lines) {
+  for (zqTextLine* next : lines) {
+    if (next->m_visRect.top <= line.m_visRect.top || ShareRow(line, *next) || !SentenceGoesOn(line, *next))
+      continue;
+    const bool isAlone = std::ranges::none_of(
+        lines, [&](zqTextLine* other) { return other != next && ShareRow(*other, *next); });
+    return isAlone ? next : nullptr;
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 bool HasWordsOfNote(zqTextLine& line) {
@@ -67,7 +108,6 @@ bool HasWordsOfNote(zqTextLine& line) {
 }
 
 std::vector<zqTextLine*> MarginWordsAmidSentences(const Lines& lines) {
-  constexpr size_t kMostLines = 500;  // more are the labels of a drawing
   if (lines.size() > kMostLines) return {};
   struct Note {
     zqTextLine *line, *text;
@@ -86,6 +126,26 @@ std::vector<zqTextLine*> MarginWordsAmidSentences(const Lines& lines) {
   for (const Note& note : notes) {
     if (segm::Overlap(note.line->m_visRect.XProj(), margin) && IsInMargin(*note.line, *first->text))
       found.push_back(note.line);
+  }
+  return found;
+}
+
+std::vector<zqTextLine*> WordsBehindSentences(const Lines& lines) {
+  if (lines.size() > kMostLines) return {};
+  Lines found;
+  for (zqTextLine* line : lines) {
+    if (line->EffectiveWritingMode() != zqWriteLrTb) continue;
+    Lines behind;
+    for (zqTextLine* other : lines) {
+      if (other->m_visRect.left >= line->m_visRect.right && ShareRow(*line, *other)) behind.push_back(other);
+    }
+    const zqTextLine* const rest = behind.empty() ? nullptr : RestBelow(*line, lines);
+    if (rest == nullptr || HasEquation(WideTextOf(*line))) continue;
+    const bool isBesideAll = std::ranges::all_of(behind, [&](const zqTextLine* other) {
+      return other->m_visRect.left > rest->m_visRect.right && MayBeAnotherText(*line, *other) &&
+             !IsGapInText(*line, *other, lines);
+    });
+    if (isBesideAll) std::ranges::copy(behind, std::back_inserter(found));
   }
   return found;
 }

@@ -12,3 +12,7 @@ bool HasWordsOfNote(zqTextLine& line);
 /// would break into a sentence; else none. These are no beginning of the line beside them: they are read
 /// before the text, each apart from its lines.
 std::vector<zqTextLine*> MarginWordsAmidSentences(const std::vector<zqTextLine*>& linesOfRegion);
+
+/// What stands far behind a line of a text whose sentence goes on below, where nothing stands beside it: the
+/// date of what somebody did, the price or the maker of a thing. It is read behind the whole text.
+std::vector<zqTextLine*> WordsBehindSentences(const std::vector<zqTextLine*>& linesOfRegion);

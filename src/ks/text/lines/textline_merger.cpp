@@ -121,9 +121,12 @@ bool zqTextlineMergerKS::Process(zqCSO* region) {
     groups.emplace_back(line).isWhole = document && zqIsFormRow(line);
   }
   if (!isPage && document) {
-    const std::vector<zqTextLine*> notes = MarginWordsAmidSentences(zqLinesOf(*region, zqTypeArtifact));
-    for (zqTextLineGroup& group : groups)
+    const std::vector<zqTextLine*> all = zqLinesOf(*region, zqTypeArtifact),
+                                   notes = MarginWordsAmidSentences(all), behind = WordsBehindSentences(all);
+    for (zqTextLineGroup& group : groups) {
       group.isInMargin = std::ranges::find(notes, group.line) != notes.end();
+      group.isBehindText = std::ranges::find(behind, group.line) != behind.end();
+    }
   }
   FindCandidates(groups);
   while (MergeCandidates(groups)) {
@@ -387,7 +390,9 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
     return kNever;
   }
 
-  if (a.isWhole || b.isWhole || a.isInMargin != b.isInMargin || !a.CanCombine(b)) return kNever;
+  if (a.isWhole || b.isWhole || a.isInMargin != b.isInMargin || a.isBehindText != b.isBehindText ||
+      !a.CanCombine(b))
+    return kNever;
 
   const int64_t gap = int64_t{start2} - end1;
   int64_t cost = static_cast<int64_t>(std::abs(a.baseline - b.baseline) + 0.5f);

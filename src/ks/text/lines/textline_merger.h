@@ -68,6 +68,7 @@ class zqTextlineMergerKS : public zqKS {
     std::optional<bool> asShortAsASign;  ///< found when first asked for
     uint32_t joins = 0;
     bool isInMargin = false;  ///< words that would break into a sentence of the text beside them
+    bool isBehindText = false;  ///< the same at its other side
     bool isWhole = false;     ///< a row of a form, with all that belongs to it
     const zqTextLineGroup* handedOverBy = nullptr;  ///< the last of its partners that went into another line
     Candidates candidates;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -20,7 +21,9 @@ bool AreBeside(zqTextLine& a, zqTextLine& b) {
 class Texts {
  public:
   Texts(Lines& lines, int32_t rowTolerance)
-      : m_lines(lines), m_notes(MarginWordsAmidSentences(lines)), m_rowTolerance(rowTolerance) {}
+      : m_lines(lines), m_notes(MarginWordsAmidSentences(lines)), m_rowTolerance(rowTolerance) {
+    std::ranges::copy(WordsBehindSentences(lines), std::back_inserter(m_notes));
+  }
 
   void KeepWhole() {
     for (size_t i = 0; i + 2 < m_lines.size(); ++i) {
@@ -96,7 +99,7 @@ class Texts {
   Lines::iterator At(size_t i) const { return m_lines.begin() + static_cast<ptrdiff_t>(i); }
 
   Lines& m_lines;
-  const Lines m_notes;  ///< in the margin
+  Lines m_notes;  ///< in the margin, or behind a text
   int32_t m_rowTolerance;
 };
 
