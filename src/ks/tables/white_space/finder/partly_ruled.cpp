@@ -304,11 +304,13 @@ bool GoesOnBelow(const zqLineMatrix& matrix, const zqRect& column, const zqSegm&
 bool NamesEach(const PartialTable& table, const zqRect& cell, int32_t row, int32_t rowSpan, bool groups) {
   const zqLineMatrix& matrix = table.text.matrix;
   const std::vector<const zqWSTText*> names = LinesIn(matrix, cell);
-  // Small names stand on the baseline of their values, or in the middle of the row as these do.
+  // Small names stand on the baseline of their values, or at the top or in the middle of the row as these do.
   const auto isLevel = [](const zqWSTText* a, const zqWSTText* b) {
     const zqSegm own(a->rect.top, static_cast<int32_t>(a->line->BaseLine(false)));
     const zqSegm other(b->rect.top, static_cast<int32_t>(b->line->BaseLine(false)));
-    return 10 * std::min(Apart(own.end, other.end), Apart(Middle(own), Middle(other))) <= a->rect.Height();
+    const int32_t apart = std::min(
+        {Apart(own.start, other.start), Apart(own.end, other.end), Apart(Middle(own), Middle(other))});
+    return 10 * apart <= a->rect.Height();
   };
   for (const int32_t end = row + rowSpan; row < end;) {
     int32_t rows = 1;
