@@ -416,6 +416,15 @@ MADE = {
                  for row, (name, count) in enumerate(zip("ABCDEFGHIJKLMNOPQRSTUVWXYZABCDEF",
                                                          "1 1 1 1 1 3 8 10 1 2 2 2 1 2 2 4 1 2 2 7 2 2 1 15 2 4 2 2 2 2 1 1".split())))],
         [["DDD"] * 32], "568-134ResistorA5OHM1568-141"),
+    # The hours stand at the rules, as the numbers of a scale do, and the lessons on tints, as the bars of a chart.
+    "hours_of_a_week": (
+        [rules(range(100, 501, 80), range(120, 441, 40)) + "".join(
+            f"{1 - 0.1 * (row % 3)} 0.8 0.9 rg {103 + 80 * col} {635 - 40 * row} 74 34 re f 0 g\n" + text(106 + 80 * col, 136 + 40 * row, word)
+            for row, col, word in [(0, 0, "Maths"), (0, 2, "Choir"), (1, 0, "History"), (1, 4, "Chemistry"), (2, 1, "Biology"),
+                                   (3, 3, "Swimming"), (5, 4, "Meeting")]) +
+         "".join(text(82, 123 + 40 * row, f"{8 + row}") for row in range(9)) + "".join(
+             text(106 + 80 * col, 110, day) for col, day in enumerate(["Monday", "Tuesday", "Wednesday", "Thursday", "Friday"]))],
+        [["HHHHH"] + ["DDDDD"] * 7], "MathsChoirHistoryChemistryBiologySwimmingMeeting"),
     "drawn_signs": (
         [prose(72, 3) + "".join(text(x, 120, word) for x, word in zip([72, 190, 260], ["Dish", "Milk", "Eggs"])) + "".join(
             text(72, 138 + 18 * row, dish) + "".join(TICK.format(x, 654 - 18 * row) if (row + x) % 3 else DASH.format(x, 657 - 18 * row)

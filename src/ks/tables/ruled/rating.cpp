@@ -1,6 +1,7 @@
 #include "ks/tables/ruled/rating.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "foundation/histogram.h"
@@ -403,9 +404,24 @@ bool HasScale(const zqTblPrototype& grid, zqCSO& page) {
   constexpr ptrdiff_t kFewest = 3;
   constexpr int32_t kFarthest = 3;  // times as high as a number
   std::vector<zqRect> values;
-  for (zqCSO* text : LooseTexts(&page))
-    for (const zqTextRun* run : zqRunsOf(*text))
-      if (!RectsOverlap(run->m_visRect, grid.innerRect) && IsValue(*run)) values.push_back(run->m_visRect);
+  std::set<std::ptrdiff_t> rows, columns;  // with words in them
+  const auto before = [](const OneDSet& rules, int32_t at) {
+    return std::ranges::count_if(rules, [at](const zqSegm& rule) { return rule.start < at; });
+  };
+  for (zqCSO* text : LooseTexts(&page)) {
+    for (const zqTextRun* run : zqRunsOf(*text)) {
+      const zqRect& place = run->m_visRect;
+      if (!RectsOverlap(place, grid.innerRect)) {
+        if (IsValue(*run)) values.push_back(place);
+      } else if (HasLongWord(View(run->m_unicode))) {
+        rows.insert(before(grid.horzLines, place.Center().y));
+        columns.insert(before(grid.vertLines, place.Center().x));
+      }
+    }
+  }
+  // The hours of a week may stand at the rules, too. In a chart the words are those of its key, side by side
+  // or below each other.
+  if (rows.size() > 1 && columns.size() > 1) return false;
   const auto isMarked = [&](const zqSegm& rule) {
     return std::ranges::any_of(values, [&](const zqRect& value) {
       return 4 * std::abs(value.Center().y - segm::Middle(rule)) <= value.Height() &&
