@@ -447,6 +447,22 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
   }
 }
 
+TEST(Pagination, AHeadThatBeginsLaterTearsNoParagraph) {
+  for (const bool goesOn : {true, false}) {
+    Document document(3);
+    for (int32_t page = 0; page < 3; ++page) {
+      const std::string text(300, static_cast<char>('A' + page));  // begins as a name does
+      zqPGData& body = document.Add(page, text, kBody, {1000, 6000, 600, 4500});
+      body.m_lineCount = 40;
+      body.m_lastLineOpen = goesOn;
+    }
+    const zqPGData& head = document.Add(1, "Harbour News", kTop, {300, 380, 600, 1500});
+    document.Add(2, "Harbour News", kTop, {300, 380, 600, 1500});
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(head.m_runs, goesOn);
+  }
+}
+
 TEST(Pagination, LeftPagesHaveThePartsOfAHeadTheOtherWayRound) {
   const struct {
     const char* what;

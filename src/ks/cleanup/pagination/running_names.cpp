@@ -385,6 +385,13 @@ void zqRunningTexts::KeepFirstNames() {
     return page > 0 && SentenceGoesOn(View(text(std::views::reverse(m_pages[page - 1].texts))),
                                       View(text(m_pages[page].texts)));
   };
+  // A full line without a stop goes on on the next page, also with a name or a noun.
+  const auto isAmidParagraph = [&](size_t page) {
+    const auto texts = std::views::reverse(m_pages[page - 1].texts);
+    const auto last = std::ranges::find_if(texts, &Text::IsHeard);
+    return isAmidSentence(page) ||
+           (last != texts.end() && last->record->m_lastLineOpen && last->record->m_lastLineFull);
+  };
   struct First {
     size_t page;
     Text* text;
@@ -410,7 +417,7 @@ void zqRunningTexts::KeepFirstNames() {
       const bool isFirstHead =
           text.side == kHead &&
           (number == 0 ? isTitle
-                       : !text.countsOn && !isAmidSentence(number) && !lastPages.contains(text.words));
+                       : !text.countsOn && !isAmidParagraph(number) && !lastPages.contains(text.words));
       if (namesDocument && !isFirstHead) {
         // "Part 2" on the second page and the third: it began on the second, where it seems to count them.
         if (text.side == kHead && text.countsOn) lastPages.try_emplace(text.words, number);
