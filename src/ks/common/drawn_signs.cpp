@@ -173,7 +173,24 @@ wchar_t ButtonOf(const std::vector<const zqCSO*>& letters) {
   return text == L"gfedcb" || text == L"nmlkji" ? kTickedBox : L'\0';
 }
 
+/// The colour or the grey that a box is painted in. Those of a form are white, or black when they are ticked.
+zqColor PaintOf(const zqDrawnSign& box) {
+  constexpr uint8_t kBlack = 16, kWhite = 240;
+  for (const zqCSO* part : box.parts) {
+    const bool isPainted = part->IsOfType(zqAnyPath) && IsFilled(part);
+    if (isPainted && part->m_fillColor.IsWhite(kBlack) && !part->m_fillColor.IsWhite(kWhite))
+      return part->m_fillColor;
+  }
+  return {};
+}
+
 }  // namespace
+
+bool AreKeys(const zqDrawnSign& box, const zqDrawnSign& other) {
+  constexpr int32_t kRounding = 2;  // units
+  return (IsTickBox(other.character) || other.character == kSquare) &&
+         std::abs(box.place.Width() - other.place.Width()) <= kRounding && !(PaintOf(box) == PaintOf(other));
+}
 
 wchar_t SignOf(std::vector<const zqCSO*> drawings) {
   if (std::ranges::all_of(drawings, [](const zqCSO* part) { return part->IsOfType(zqTypeTextRun); }))

@@ -2,6 +2,8 @@
 #include <string_view>
 #include <vector>
 
+#include "ks/common/geometry.h"
+
 class zqCSO;
 class zqGraphic;
 
@@ -15,6 +17,18 @@ bool GoesRoundItsBox(const zqGraphic& path);
 /// dot, a ring or a dash. Letters may draw a box, too. 0 for all others. How large they may be is for the
 /// caller to say.
 wchar_t SignOf(std::vector<const zqCSO*> drawings);
+
+/// Such a character, and what draws it.
+struct zqDrawnSign {
+  wchar_t character = 0;
+  zqRect place;
+  std::vector<zqCSO*> parts;
+};
+
+/// How far the next key to a chart may stand, in the same row or column.
+inline constexpr int32_t kNextKey = 2 * zqUnitsPerInch;
+/// Whether two boxes are keys to the parts of a chart: they are alike but for their paint.
+bool AreKeys(const zqDrawnSign& box, const zqDrawnSign& other);
 
 /// What the bar of a fraction is read as.
 inline constexpr wchar_t kFractionBar = L'/';

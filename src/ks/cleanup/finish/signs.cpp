@@ -3,6 +3,8 @@
 #include <map>
 #include <string>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "foundation/list.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
@@ -21,10 +23,19 @@
 
 namespace {
 
-wchar_t SignIn(const zqFigure& figure) {
-  std::vector<const zqCSO*> parts;
-  for (const zqCSO* leaf : zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine))) parts.push_back(leaf);
-  return SignOf(parts);
+zqDrawnSign SignIn(const zqCSO& figure) {
+  std::vector<zqCSO*> parts = zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine));
+  return {SignOf({parts.begin(), parts.end()}), figure.m_visRect, std::move(parts)};
+}
+
+/// Whether a box in the same row or column is painted in another colour.
+bool IsKeyToChart(zqCSO& page, const zqDrawnSign& box) {
+  const zqRect row = Inflated(box.place, kNextKey, 0), column = Inflated(box.place, 0, kNextKey);
+  return std::ranges::any_of(zqCollect(page, zqTypeFigure), [&](const zqCSO* other) {
+    const zqRect& place = other->m_visRect;
+    return (RectsOverlap(place, row) || RectsOverlap(place, column)) &&
+           LongerSide(place) < 2 * LongerSide(box.place) && AreKeys(box, SignIn(*other));
+  });
 }
 
 /// The language that most text of the page is in.
@@ -132,7 +143,7 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
     } else if (const std::wstring formula = FormulaIn(*figure); !formula.empty()) {
       figure->SetDirectKey(zqKeyActualText, formula.c_str(), true);
     } else {
-      GiveName(*figure, SignIn(*figure), language);
+      GiveName(*figure, SignIn(*figure).character, language);
     }
     if (!zqCSO::Delete(&run, true)) return false;
   }
@@ -142,11 +153,12 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
 bool zqCleanUpObjects::NameSign(zqCSO& page, zqFigure& figure) {
   constexpr int32_t kLargest = zqUnitsPerInch / 4;
   if (LongerSide(figure.m_visRect) > kLargest) return false;
-  const wchar_t sign = SignIn(figure);
-  if (sign == 0 || IsField(page, figure.m_visRect)) return false;
+  const zqDrawnSign sign = SignIn(figure);
+  if (sign.character == 0 || IsField(page, sign.place)) return false;
   // Before a line, a dot is its bullet.
-  if (figure.GetMy(zqTypeTableCell) == nullptr && (!IsTickBox(sign) || !IsBesideText(page, figure.m_visRect)))
+  if (figure.GetMy(zqTypeTableCell) == nullptr &&
+      (!IsTickBox(sign.character) || !IsBesideText(page, sign.place) || IsKeyToChart(page, sign)))
     return false;
-  GiveName(figure, sign, LanguageOfPage(page));
+  GiveName(figure, sign.character, LanguageOfPage(page));
   return true;
 }

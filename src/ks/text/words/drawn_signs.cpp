@@ -36,10 +36,7 @@ struct Places {
   zqRectIndex index;
 };
 
-struct Sign {
-  wchar_t character = 0;
-  zqRect place;
-  std::vector<zqCSO*> parts;
+struct Sign : zqDrawnSign {
   zqTextRun* label = nullptr;  ///< the nearest text before it in its row
   bool isAnswers = false;      ///< it is a box to be ticked, and the label tells what for
 };
@@ -155,24 +152,6 @@ std::vector<Sign> ButtonsOf(zqCSO& page) {
   return buttons;
 }
 
-/// The colour or the grey that a box is painted in. Those of a form are white, or black when they are ticked.
-zqColor PaintOf(const Sign& box) {
-  constexpr uint8_t kBlack = 16, kWhite = 240;
-  for (const zqCSO* part : box.parts) {
-    const bool isPainted = part->IsOfType(zqAnyPath) && static_cast<const zqGraphic*>(part)->m_filled;
-    if (isPainted && part->m_fillColor.IsWhite(kBlack) && !part->m_fillColor.IsWhite(kWhite))
-      return part->m_fillColor;
-  }
-  return {};
-}
-
-/// Whether two boxes are keys to the parts of a chart: they are alike but for their paint.
-bool AreKeys(const Sign& box, const Sign& other) {
-  constexpr int32_t kRounding = 2;  // units
-  return (IsTickBox(other.character) || other.character == L'\u25A0') &&
-         std::abs(box.place.Width() - other.place.Width()) <= kRounding && !(PaintOf(box) == PaintOf(other));
-}
-
 /// All that is drawn like a sign. A field tells by itself whether it is ticked, and boxes side by side are
 /// there to be written in, a letter in each.
 std::vector<Sign> SignsOf(zqCSO& page) {
@@ -198,7 +177,6 @@ std::vector<Sign> SignsOf(zqCSO& page) {
       return &other != &sign && other.character == sign.character;
     };
     const auto isKey = [&](int32_t i) { return AreKeys(sign, signs[static_cast<size_t>(i)]); };
-    constexpr int32_t kNextKey = 2 * zqUnitsPerInch;
     bool taken =
         IsTickBox(sign.character) && (places.Any(Inflated(sign.place, sign.place.Width(), 0), isLikeIt) ||
                                       places.Any(Inflated(sign.place, kNextKey, 0), isKey) ||
