@@ -246,24 +246,6 @@ void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
   grid.outerRect.right = grid.innerRect.right;
 }
 
-void LeaveOutBlankRoom(zqCSO& page, zqTblPrototype& grid) {
-  const zqTblComponent table = grid.depot.FindTableParams(0);
-  const int32_t last = grid.GetNumbOfCols() - 1;
-  if (last < 1 || table.IsEmpty() || grid.depot.vertBeams[table.vert.last].type != zqBeamVirtual) return;
-  const zqObjectCache texts(ObjectsUnder(page, zqAnyText));
-  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
-    int32_t rows = 0;
-    zqRect cell;
-    if (grid.GetCell(row, last, &rows, nullptr, nullptr, &cell, 0) &&
-        (rows < 2 || !texts.In(cell, 50).empty()))
-      return;
-  }
-  const int32_t end = grid.vertLines.GetSegm(last).end;
-  std::erase_if(grid.depot.beams, [end](const zqBeam& beam) { return beam.rect.left >= end; });
-  for (zqBeam& beam : grid.depot.beams) beam.rect.right = std::min(beam.rect.right, end);
-  grid.RecalculateTable(nullptr);
-}
-
 zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid) {
   constexpr int32_t kRoom = 8;  // units beside the text
   const std::vector<zqCSO*> names = NamesBeside(page, grid);

@@ -13,10 +13,6 @@ class zqTblPrototype;
 /// Takes out the last columns of the grid if charts stand there beside the rows, in one frame with them.
 void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid);
 
-/// Takes out the last column if nothing stands there beside the rows and nothing closes it: only a rule runs
-/// on beyond the table.
-void LeaveOutBlankRoom(zqCSO& page, zqTblPrototype& grid);
-
 /// Makes the texts that stand right above the grid, each over its column, the first row of the grid.
 void TakeInHeadsAbove(zqCSO& page, zqTblPrototype& grid);
 

@@ -129,7 +129,6 @@ int16_t PageSearch::MakeTable(const zqTblPrototype& grid, zqTable** table) {
 }
 
 int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params) {
-  if (m_start.tagging) LeaveOutBlankRoom(m_page, grid);
   const zqTblPrototype ruled = grid;  // its rows are found without what is added
   zqRect names;
   if (m_start.tagging) {
