@@ -160,8 +160,9 @@ bool AreLevel(const Piece& piece, const Piece& beside) {
 /// which its text goes on, whatever stands beside the two. A region does not go on in another one below when
 /// there are texts side by side above or below the place.
 OneDSet FilledHeights(std::span<const Piece> pieces) {
+  std::vector<const Piece*> below;
   std::map<const Piece*, OneDSet> above;
-  for (const Piece& piece : pieces) above[NextBelow(pieces, piece)] += piece.rect.XProj();
+  for (const Piece& piece : pieces) above[below.emplace_back(NextBelow(pieces, piece))] += piece.rect.XProj();
   for (auto& [next, texts] : above) texts.CloseSmallGaps(kLeastGutter);
   const auto beginColumns = [&](const Piece& piece, const Piece& first) {
     return std::ranges::any_of(pieces, [&](const Piece& beside) {
@@ -170,11 +171,12 @@ OneDSet FilledHeights(std::span<const Piece> pieces) {
     });
   };
   OneDSet filled;
-  for (const Piece& piece : pieces) {
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    const Piece& piece = pieces[i];
+    const Piece* const next = below[i];
     filled += piece.rect.YProj();
-    if (piece.line == nullptr) continue;
-    const Piece* const next = NextBelow(pieces, piece);
-    if (next != nullptr && next->line != nullptr && !next->cuts && GoesOnIn(piece, *next) &&
+    if (piece.line != nullptr && next != nullptr && next->line != nullptr && !next->cuts &&
+        GoesOnIn(piece, *next) &&
         (Band::AreOfOneRegion(piece, *next) || (above[next].Count() == 1 && !beginColumns(piece, *next))))
       filled += zqSegm(piece.rect.top, next->rect.bottom);
   }

@@ -1,10 +1,13 @@
 #include "ks/tables/white_space/grouping/inner_table.h"
 
+#include <unordered_set>
+
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/grouping/boundaries.h"
+#include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
@@ -340,6 +343,20 @@ void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t min
   table.rowsAreKnown = inner.rowsAreKnown;
   if (!table.rowsAreKnown) RefineGrid(page, inner.text.matrix, table);
   AnalyzeWSTable(page, inner.text.matrix, table);
+}
+
+void CutOutTables(zqWSTPage& page, std::optional<zqInnerTable> (*findIn)(zqCSO& region)) {
+  std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
+  const auto cutOneOut = [&](zqCSO* region) {
+    if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;
+    const auto table = findIn(*region);
+    if (!table || !tables.insert(table->text.matrix.front().lines.front().line->m_serial).second)
+      return false;
+    CutOutTable(page, *region, *table, table->text.minLineHeight);
+    return true;
+  };
+  while (std::ranges::any_of(page.objects.Blocks(zqTypeRegion), cutOneOut)) {
+  }
 }
 
 zqRegion* SplitRegion(zqWSTPage& page, zqCSO& region, const zqRect& rect, int32_t top, int32_t bottom) {

@@ -1,12 +1,9 @@
 #include "ks/tables/white_space/grouping/names_above.h"
 
-#include <unordered_set>
-
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
-#include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/text_line.h"
@@ -116,19 +113,6 @@ std::optional<zqInnerTable> FindNamesIn(zqCSO& region) {
 
 }  // namespace
 
-void MakeTablesOfNamesAbove(zqWSTPage& page) {
-  std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
-  const auto cutOneOut = [&](zqCSO* region) {
-    if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;
-    const auto table = FindNamesIn(*region);
-    if (!table || !tables.insert(table->text.matrix.front().lines.front().line->m_serial).second)
-      return false;
-    CutOutTable(page, *region, *table, table->text.minLineHeight);
-    return true;
-  };
-  // What stands above such a table and below it are new regions, which may hold more.
-  while (std::ranges::any_of(page.objects.Blocks(zqTypeRegion), cutOneOut)) {
-  }
-}
+void MakeTablesOfNamesAbove(zqWSTPage& page) { CutOutTables(page, FindNamesIn); }
 
 }  // namespace wst

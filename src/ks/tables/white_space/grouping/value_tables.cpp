@@ -1,12 +1,9 @@
 #include "ks/tables/white_space/grouping/value_tables.h"
 
-#include <unordered_set>
-
 #include "ks/common/sentences.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
-#include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
 #include "ks/tables/white_space/wrapped_cells.h"
@@ -180,19 +177,6 @@ std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
   });
 }
 
-void MakeTablesOfValues(zqWSTPage& page) {
-  std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
-  const auto cutOneOut = [&](zqCSO* region) {
-    if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;
-    const auto table = FindTableIn(*region);
-    if (!table || !tables.insert(table->text.matrix.front().lines.front().line->m_serial).second)
-      return false;
-    CutOutTable(page, *region, *table, table->text.minLineHeight);
-    return true;
-  };
-  // What stands above a table and below it are new regions, which may hold more.
-  while (std::ranges::any_of(page.objects.Blocks(zqTypeRegion), cutOneOut)) {
-  }
-}
+void MakeTablesOfValues(zqWSTPage& page) { CutOutTables(page, FindTableIn); }
 
 }  // namespace wst
