@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 #include <optional>
+#include <span>
 
 #include "fonts/cmap.h"
 #include "fonts/font_atoms.h"
@@ -278,6 +279,36 @@ std::string textOfGlyph(std::string_view name) {
   return bytes;
 }
 
+/// Thai marks stand higher, lower or further to the left beside some letters. Fonts keep these shapes at
+/// private numbers, which no reader speaks.
+void TellThaiMarks(_t_FTFontData* font) {
+  constexpr std::uint16_t kFirstShape = 0xF700, kFirstThai = 0x0E00, kLastThai = 0x0E7F;
+  static constexpr std::u16string_view kLetters =
+      u"\u0E10\u0E34\u0E35\u0E36\u0E37\u0E48\u0E49\u0E4A\u0E4B\u0E4C\u0E48\u0E49\u0E4A\u0E4B\u0E4C\u0E0D"
+      u"\u0E31"
+      u"\u0E4D\u0E47\u0E48\u0E49\u0E4A\u0E4B\u0E4C\u0E38\u0E39\u0E3A";
+  const auto isShape = [](std::uint16_t value) {
+    return value >= kFirstShape && value < kFirstShape + kLetters.size();
+  };
+  bool isThai = false;  // else these numbers are pictures or signs
+  std::vector<std::uint16_t> codes;
+  eachCode(*font, [&](std::uint16_t code) {
+    const UniView text = unicodeOf(*font, code);
+    const std::span values(text.values, static_cast<std::size_t>(text.count));
+    isThai |=
+        std::ranges::any_of(values, [](auto value) { return value >= kFirstThai && value <= kLastThai; });
+    if (std::ranges::any_of(values, isShape)) codes.push_back(code);
+  });
+  if (!isThai) return;
+  for (const std::uint16_t code : codes) {
+    const UniView text = unicodeOf(*font, code);
+    std::vector<std::uint16_t> letters(text.values, text.values + text.count);
+    for (std::uint16_t& letter : letters)
+      if (isShape(letter)) letter = kLetters[letter - kFirstShape];
+    SetCodeText(font, code, letters.data(), text.count);
+  }
+}
+
 /// For a map that builds on that of a character collection.
 void UseCollection(_t_FTData* document, const std::string& name, _t_FTFontData* font) {
   if (font->singleByte || document == nullptr) return;
@@ -418,6 +449,7 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
     font->unicode.entries.at(*softHyphen).value = '-';
     font->mapContradicted = true;
   }
+  TellThaiMarks(font);
   // A map that tells all by itself can be written anew, with letters in their place.
   font->mapContradicted =
       (font->mapContradicted || hasLigatures) && !font->mapBuildsOnAnother && !font->mapBreaksOff;

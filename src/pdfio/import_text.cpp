@@ -330,7 +330,6 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
       read = used > 0 && numCodes > 0 &&
              CharCodeToUnicode(font.program, m_fontData, &code, numCodes, values, 8, &count) == numCodes;
       if (!read) return;
-      FixPrivateUseString(values, count);
       if (count == 1 && (pictures || IsStandInForWingdings(font, values[0]))) {
         const zqRecognitionMode mode = m_session != nullptr ? m_session->m_process.m_mode : zqModeTag;
         if (std::iswspace(values[0]) == 0)  // their blanks part words like any others
@@ -411,20 +410,6 @@ void zqPDFData::CodeTexts::Add(int32_t bytes, const wchar_t* wideText, const cha
   wideCounts.push_back(append(wide, wideText));
   narrowCounts.push_back(append(narrow, narrowText));
   byteCounts.push_back(static_cast<char>('0' + bytes));
-}
-
-bool zqPDFData::FixPrivateUseString(uint16_t* values, int32_t count) {
-  constexpr uint16_t kFirst = 0xF700;
-  static constexpr uint16_t thai[] = {0x0E10, 0x0E34, 0x0E35, 0x0E36, 0x0E37, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B,
-                                      0x0E4C, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B, 0x0E4C, 0x0E0D, 0x0E31, 0x0E4D,
-                                      0x0E47, 0x0E48, 0x0E49, 0x0E4A, 0x0E4B, 0x0E4C, 0x0E38, 0x0E39, 0x0E3A};
-  bool changed = false;
-  for (uint16_t* value = values; value < values + count; ++value) {
-    if (*value < kFirst || *value >= kFirst + std::size(thai)) continue;
-    *value = thai[*value - kFirst];
-    changed = true;
-  }
-  return changed;
 }
 
 const char* zqPDFData::GetGlyphCodeAndName(int32_t special, uint16_t& value) {

@@ -63,8 +63,6 @@ class zqPDFData : public virtual zqPDFBase {
   bool Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t length, zqTmpStr<wchar_t>& wide,
                  zqTmpStr<char>& narrow, zqTmpStr<char>* unicodeCounts, zqTmpStr<char>* narrowCounts,
                  zqTmpStr<char>* byteCounts);
-  /// Thai letters that fonts keep at private places.
-  static bool FixPrivateUseString(uint16_t* values, int32_t count);
   /// Glyph name and character of a zqSpecialChar; null, and value untouched, for others.
   static const char* GetGlyphCodeAndName(int32_t special, uint16_t& value);
 

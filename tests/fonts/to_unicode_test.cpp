@@ -42,6 +42,18 @@ TEST(ToUnicode, AGlyphNameTellsWhatTheStreamLeavesOpen) {
   EXPECT_FALSE(HasToUni(file.font(), file.library)) << "the stream has to learn it";
 }
 
+// The same numbers are signs in other fonts, such as a ring or a skull.
+TEST(ToUnicode, ThaiMarksAreToldByTheirLettersWhateverTheirShape) {
+  FontFile thai(
+      {codes(65, 3), FontFile::stream("beginbfchar <41> <0E1A> <42> <F70B> <43> <0E1AF70A> endbfchar")});
+  ASSERT_TRUE(thai.font()) << thai.err;
+  EXPECT_EQ(thai.read("ABC"), "0E1A 0E49 0E1A0E48");
+  EXPECT_FALSE(HasToUni(thai.font(), thai.library)) << "the stream has to learn it";
+  FontFile signs({codes(65, 2), FontFile::stream("beginbfchar <41> <F70C> <42> <F70B> endbfchar")});
+  ASSERT_TRUE(signs.font()) << signs.err;
+  EXPECT_EQ(signs.read("AB"), "F70C F70B");
+}
+
 TEST(ToUnicode, ATabIsTheBlankOfAFontWithoutAnother) {
   FontFile alone({codes(65, 2), FontFile::stream("beginbfchar <41> <0009> <42> <0062> endbfchar")});
   ASSERT_TRUE(alone.font()) << alone.err;

@@ -224,9 +224,6 @@ TEST(TextImport, PicturesAndPrivateLettersReadAsWhatTheyShow) {
     ASSERT_TRUE(import.Load()) << c.name;
     EXPECT_EQ(import.Text(), c.text) << c.name;
   }
-  uint16_t values[] = {0xF70A, 0x41, 0xF71A, 0xF71B};
-  EXPECT_TRUE(zqPDFData::FixPrivateUseString(values, 4));
-  EXPECT_EQ(std::wstring(values, values + 4), L"\u0E48A\u0E3A\uF71B");
 }
 
 // The page is refused only where little else is known, and then the message names the font.
