@@ -78,11 +78,15 @@ class RegionRun {
       const zqOutline& outline = *figure->GetOutline(zqPathVisible);
       const std::vector<zqCSO*> over =
           (outline & text) && outline.Area() <= text.Area() ? LinesUnder(outline) : std::vector<zqCSO*>();
-      const bool isInline = !over.empty() && StandsInLine(outline, over);
+      const bool isInline = !over.empty() && StandsInLine(outline.GetRect(), *over.front());
       SetPlacement(*figure, isInline ? zqPlaceInline : zqPlaceBlock);
-      const bool placed = isInline       ? OrderInline(*figure, *over.front())
-                          : over.empty() ? PlaceBefore(*figure, FindFollower(*figure))
-                                         : PlaceBefore(*figure, over.front()->GetMy(zqTypeParagraph));
+      zqCSO* const text = over.empty() ? nullptr : over.front()->GetMy(zqTypeParagraph);
+      // A chart may only reach up into the text above it, with an empty edge.
+      const zqSegm rows = outline.GetRect().YProj();
+      const bool isBelow =
+          text == nullptr || (text->Before() < rows.start && text->After() < segm::Middle(rows));
+      const bool placed = isInline ? OrderInline(*figure, *over.front())
+                                   : PlaceBefore(*figure, isBelow ? FindFollower(*figure) : text);
       if (!placed) return false;
       figure->SetTempBool(true, kPlaced);
     }
@@ -143,25 +147,14 @@ class RegionRun {
     return lines;
   }
 
-  /// Whether a figure stands in the first of these lines as a word does; a fraction or a root is higher than
-  /// that. What reaches over several lines lies beside or behind the text, and told amid a line it would tear
-  /// the sentence. A line that is a paragraph of its own may be a label on it, unless it reaches out.
-  static bool StandsInLine(const zqOutline& outline, const std::vector<zqCSO*>& over) {
+  /// Whether a figure stands in a line as a word does; a fraction or a root is higher than that. What is
+  /// higher still lies beside or behind the text, and told amid a line it would tear the sentence. A line
+  /// that is a paragraph of its own may be a label on it, unless it reaches out.
+  static bool StandsInLine(const zqRect& figure, const zqCSO& line) {
     constexpr int32_t kHighestSign = 3;  // lines
-    const zqRect &place = outline.GetRect(), &text = over.front()->m_visRect;
-    const zqSegm figure = place.YProj();
-    if (zqKids(*over.front()->Parent(), zqTypeTextLine).size() < 2)
-      return segm::Covers(place.XProj(), text.XProj()) ||
-             segm::Length(figure) <= kHighestSign * text.Height();
-    const zqCSO* first = nullptr;
-    for (const zqCSO* line : over) {
-      const zqSegm row = line->m_visRect.YProj();
-      if (!figure.IsValInside(segm::Middle(row))) continue;
-      if (first == nullptr) first = line;
-      if (!first->m_visRect.YProj().IsValInside(segm::Middle(row)))
-        return segm::Length(figure) <= kHighestSign * segm::Length(row);
-    }
-    return true;
+    const zqRect& text = line.m_visRect;
+    return figure.Height() <= kHighestSign * text.Height() ||
+           (zqKids(*line.Parent(), zqTypeTextLine).size() < 2 && segm::Covers(figure.XProj(), text.XProj()));
   }
 
   bool OrderInline(zqCSO& figure, zqCSO& line) {
