@@ -440,6 +440,20 @@ def signed_column():
     return f"BT /F 11 Tf 14 TL 72 700 Td {text * 3} /B 13 Tf (Anna Lee, Master) ' ET BT /F 11 Tf 14 TL 320 700 Td {text * 6} ET"
 
 
+def newsletter():
+    """The text of a title at the foot of the first column stands at the head of the second."""
+    text = "/F 11 Tf (The council reviews each plan for) ' (our winter, and tells the districts) ' (what it costs and who pays for it.) ' 0 -14 Td"
+    return (f"BT 14 TL 72 700 Td /B 13 Tf (New Nets) ' {text} /B 13 Tf (Old Boats) ' ET "
+            f"BT 14 TL 320 714 Td {text} /B 13 Tf (Lost Lamps) ' {text} ET")
+
+
+def play():
+    """Who speaks is named in bold above the words, and on each page at the same place, the last."""
+    speeches = " ".join(f"/B 11 Tf ({name}) ' /F 11 Tf (I see a boat that comes to our harbour.) ' 0 -8 Td" for name in ("ANNA", "BEN") * 4)
+    return [f"BT 14 TL 72 740 Td /F 11 Tf ({words}) ' 0 -8 Td {speeches} /B 11 Tf (ANNA) ' ET"
+            for words in ("It is night.", "What does it bring to us?", "Nobody knows that.", "Who is on board?", "Let us go and see.")]
+
+
 def posts():
     """What somebody did, in bold on two lines, with its date at the right of the first, and a text below."""
     post = "/B 11 Tf ({}) Tj /F 11 Tf 380 0 Td ({}) Tj /B 11 Tf -380 0 Td ({}) ' /F 11 Tf 0 -8 Td (Looks after the boats of the town and the people who know where they are, in summer and winter.) ' 0 -30 Td "
@@ -640,6 +654,10 @@ def main():
         posted = [text.strip() for _, tag, text in elements(host, place / "posts.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "names.pdf").write_text(pdf([*chapters(2), signed_column()]))
         last = [text.strip() for _, tag, text in elements(host, place / "names.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "newsletter.pdf").write_text(pdf([newsletter()]))
+        news = [text.strip() for _, tag, text in elements(host, place / "newsletter.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "play.pdf").write_text(pdf(play()))
+        speakers = [text.strip() for _, tag, text in elements(host, place / "play.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
         release = "BT /F 14 Tf 72 500 Td (Version 1.7) Tj 0 -40 Td (21 April 2004) Tj 0 -300 Td (1) Tj ET\n"
         told = []
@@ -762,6 +780,8 @@ def main():
         "a title in the only second column of the document": (in_second[-2:], ["Health fees (yearly)", "Lost Nets"]),
         "the last label of large numbers": (achieved, ["1 Water", "2 Roads"]),
         "a bold name at the end of a column": (last, ["1 Water", "2 Roads"]),
+        "a title at the end of a column, which looks like those above their texts": (news, ["New Nets", "Old Boats", "Lost Lamps"]),
+        "speakers, also at the end of a page": (speakers[:-8], [*["ANNA", "BEN"] * 4, "ANNA"] * 4),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
         "titles on two lines with a date beside the first": (

@@ -427,10 +427,11 @@ class Filter {
     return true;
   }
 
-  /// It stands at one place of every third page. So may the numbered articles of a law.
+  /// It stands at one place of every third page. So may the numbered articles of a law, and whoever speaks in
+  /// a play, but they stand elsewhere, too.
   bool IsRunningTitle(const zqDocStructure& c) const {
-    if (m_doc.series.CountTitle(*c.m_pgData)) return false;
-    const int32_t others = m_recurrence.CountTitles(c) - 1;
+    const int32_t here = m_recurrence.CountTitles(c), others = here - 1;
+    if (m_doc.series.CountTitle(*c.m_pgData) || 3 * here < m_recurrence.CountHeads(c)) return false;
     return ((others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0)) || IsRunningHead(c)) &&
            StandsAtEdge(c);
   }

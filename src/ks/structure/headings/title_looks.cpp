@@ -124,13 +124,15 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   const zqPGData* const after = next != nullptr ? index.NextPGData(index.NextSlot(slot)) : nullptr;
   const bool isBeside = next != nullptr && StandsBehindTitle(paragraph, *next, after);
   if (isBeside) next = after;
-  const Use use = !isBeside && index.EndsColumn(slot) ? kOther : UseOf(paragraph, next);
+  Use use = UseOf(paragraph, next);
+  if (use == kUnknown && !isBeside && index.EndsColumn(slot)) use = kLast;
   const bool isAmidText = use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
                           previous->m_font.vSize < paragraph.m_font.vSize;
   const auto count = [use, isAmidText](Uses& uses) {
     uses.titles += use == kTitle;
     uses.amidText += isAmidText;
     uses.others += use == kOther;
+    uses.last += use == kLast;
     uses.stacked += use == kStacked;
   };
   count(m_uses[{LookOf(paragraph), false}]);
@@ -172,7 +174,8 @@ bool zqTitleLooks::AreTitles(const zqPGData& line) const {
 
 bool zqTitleLooks::AreText(const zqPGData& line) const {
   const Uses uses = UsesOf(LookOf(line), false);
-  return uses.others > 3 && 4 * uses.titles <= uses.others;
+  const int32_t others = uses.others + uses.last;
+  return others > 3 && 4 * uses.titles <= others;
 }
 
 bool zqTitleLooks::StandAmidText(const zqPGData& line) const {

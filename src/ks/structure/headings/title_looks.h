@@ -34,9 +34,10 @@ class zqTitleLooks {
   bool StandAmidText(const zqPGData& line) const;
 
  private:
-  enum Use { kUnknown, kTitle, kOther, kStacked };
+  enum Use { kUnknown, kTitle, kOther, kStacked, kLast };
   struct Uses {
     int32_t titles = 0, others = 0;
+    int32_t last = 0;     ///< in a column: who wrote it, or a title whose text the next column has
     int32_t stacked = 0;  ///< above one that looks alike: the entries of a list, of which the last heads text
     int32_t amidText = 0;  ///< of the titles
   };
