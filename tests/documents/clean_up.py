@@ -309,6 +309,10 @@ def cells_in_one_run(tag):
     # Some programs make the blanks of the spacing, and take it back within words.
     page = tag([body(3) + "BT /F 10 Tf 3 Tc 72 300 Td [(E) 300 (a) 300 (tap) 300 (i) 300 (e) 300 (.)] TJ ET\n"])
     assert "Eat a pie." in page.read, page.read
+    # Others set it for the last letter of a word and the first of the next alone.
+    page = tag([body(3) + "BT /F 10 Tf 72 300 Td (Fo) Tj 2.5 Tc [(rc) 250] TJ 0 Tc (astor oil we went nea) Tj "
+                "2.5 Tc [(ras) 250] TJ 0 Tc (ea.) Tj ET\n"])
+    assert "For castor oil we went near a sea." in page.read, page.read
 
 
 def pieces_of_a_path(tag):

@@ -42,24 +42,29 @@ int32_t GapOfSpacedWord(std::string_view text, int32_t at) {
   return gap;
 }
 
+/// Whether two runs follow each other with less than half the gap between them.
+bool Touch(zqTextRun* run, zqTextRun* next, float gap) {
+  return run != nullptr && next != nullptr && next->BaseLine(true) == run->BaseLine(true) &&
+         2 * std::abs(static_cast<float>(run->DistFromAlign(*next, 0))) < gap;
+}
+
 /// Whether the spacing of letters makes the blanks between words. Some programs set it as wide as these, and
-/// take it back wherever a word goes on: after this run, too.
-bool HasWordsApart(zqTextRun& run, zqTextRun* next) {
+/// take it back wherever a word goes on: after this run, too. Others set it for the last letter of a word and
+/// the first of the next alone, which both go on beside them.
+bool HasWordsApart(zqTextRun* before, zqTextRun& run, zqTextRun* next) {
   constexpr float kNarrowBlank = 0.15f, kUnitsPerPoint = 600.0f / 72;
-  if (run.m_charSpacing < kNarrowBlank || run.m_contentChars < 2 || next == nullptr ||
-      next->m_charSpacing != run.m_charSpacing || next->BaseLine(true) != run.BaseLine(true))
-    return false;
   const float gap = run.m_charSpacing * run.m_hSize * kUnitsPerPoint;
-  return 4 * std::abs(static_cast<float>(run.DistFromAlign(*next, 0))) < gap;
+  if (run.m_charSpacing < kNarrowBlank || run.m_contentChars < 2 || !Touch(&run, next, gap)) return false;
+  return next->m_charSpacing == run.m_charSpacing || run.m_contentChars == 2 || Touch(before, &run, gap);
 }
 
 /// Before which characters a run is to be cut, from the last to the first.
-std::vector<int32_t> CutsOf(zqTextRun& run, zqTextRun* next) {
+std::vector<int32_t> CutsOf(zqTextRun* before, zqTextRun& run, zqTextRun* next) {
   const std::string_view text = View(run.m_text);
   const int32_t lead = run.m_leadBlanks;
   const int32_t last = std::min(lead + run.m_contentChars, run.m_text.length()) - 1;
   std::vector<int32_t> cuts;
-  if (run.m_charSpacing > kWideCharSpacing || HasWordsApart(run, next)) {
+  if (run.m_charSpacing > kWideCharSpacing || HasWordsApart(before, run, next)) {
     for (int32_t i = last; i > lead; --i) cuts.push_back(i);
   } else if (run.m_wordSpacing > kWideWordSpacing) {
     for (int32_t i = last; i > lead; --i) {
@@ -133,7 +138,8 @@ bool zqBreakUpObjects::BreakUpTextRuns(zqCSO* page) {
     }
     ShrinkTab(*run);
     zqTextRun* rest = nullptr;
-    for (const int32_t cut : CutsOf(*run, i + 1 < runs.size() ? runs[i + 1] : nullptr))
+    for (const int32_t cut :
+         CutsOf(i > 0 ? runs[i - 1] : nullptr, *run, i + 1 < runs.size() ? runs[i + 1] : nullptr))
       zqTextRun::SplitRun(static_cast<uint32_t>(cut), run, rest);
   }
   if (markers.empty()) return true;
