@@ -367,7 +367,7 @@ TEST_F(OrderRegionsTest, ATitleIsReadBeforeTheDatesInTheMarginBelowIt) {
   Region @first
     TextLine "1899 " y1000..1200 x200..700 size=20
   Region @second
-    TextLine "1901 " y1700..1900 x200..700 size=20)");
+    TextLine "1901 " y1700..1900 x200..700 size=16)");
     for (const char* name : {"text", "first", "second"}) Region(name);
     EXPECT_EQ(Order(), c.read);
     TearDown();
@@ -385,6 +385,53 @@ TEST_F(OrderRegionsTest, ATitleIsReadBeforeTheDatesInTheMarginBelowIt) {
   for (const char* name : {"first", "boil"}) Region(name, 0);
   Region("second", 1);
   EXPECT_EQ(Order(), "Soup with corn  Boil.  Bread with salt Bake. ");
+}
+
+TEST_F(OrderRegionsTest, ShortTextsAreReadBeforeWhatTheyName) {
+  struct Case {
+    const char *what, *texts, *read;
+  };
+  constexpr Case kCases[] = {
+      {"paragraphs, the title in the region of the names", R"(
+    TextLine "Fill in " y1000..1080 x1300..4400 size=10
+    TextLine "the form. " y1100..1180 x1300..2400 size=10
+    TextLine "Sign it. " y1500..1580 x1300..4400 size=10
+    TextLine "Take your " y2000..2080 x1300..4400 size=10
+    TextLine "card. " y2100..2180 x1300..2400 size=10)",
+       "Join us  Step 1  Fill in the form.  Step 2  Sign it.  Step 3  Take your card. "},
+      {"items of a list, none further apart than its lines", R"(
+    TextLine "Fill in " y1000..1080 x1300..4400 size=10
+    TextLine "your name, " y1125..1205 x1400..2400 size=10
+    TextLine "your age, " y1250..1330 x1400..2400 size=10
+    TextLine "your street. " y1375..1455 x1400..2400 size=10
+    TextLine "Sign it " y1500..1580 x1300..4400 size=10
+    TextLine "at home, " y1625..1705 x1400..2400 size=10
+    TextLine "or here. " y1750..1830 x1400..2400 size=10
+    TextLine "Take your card. " y1875..2080 x1300..4400 size=10)",
+       "Join us  Step 1  Fill in your name, your age, your street.  Step 2  Sign it at home, or here.  "
+       "Step 3  Take your card. "},
+      {"a text of its own beside a column", R"(
+    TextLine "Our club was " y1000..1080 x1300..4400 size=10
+    TextLine "founded by the " y1250..1330 x1300..4400 size=10
+    TextLine "river, and it " y1500..1580 x1300..4400 size=10
+    TextLine "has never moved " y1750..1830 x1300..4400 size=10
+    TextLine "from there. " y2000..2080 x1300..4400 size=10)",
+       "Join us Step 1 Step 2 Step 3  Our club was founded by the river, and it has never moved from "
+       "there. "}};
+  for (const Case& c : kCases) {
+    SCOPED_TRACE(c.what);
+    Start(std::string(R"(Page
+  Region @names
+    TextLine "Join us " y600..800 x300..1100 size=20
+    TextLine "Step 1 " y1000..1080 x300..700 size=10
+    TextLine "Step 2 " y1500..1580 x300..700 size=10
+    TextLine "Step 3 " y2000..2080 x300..700 size=10
+  Region @texts)") +
+          c.texts);
+    for (const char* name : {"names", "texts"}) Region(name);
+    EXPECT_EQ(Order(), c.read);
+    TearDown();
+  }
 }
 
 TEST_F(OrderRegionsTest, ABoxAtTheEndOfAColumnCutsNoSentence) {

@@ -13,6 +13,7 @@
 #include "ks/structure/order/cut_sentences.h"
 #include "ks/structure/order/drawn_order.h"
 #include "ks/structure/order/facing_pages.h"
+#include "ks/structure/order/names_beside.h"
 #include "ks/structure/order/numbered_steps.h"
 #include "ks/structure/order/page_parts.h"
 #include "ks/structure/order/page_sections.h"
@@ -108,7 +109,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   if (m_status == zqStatusOK && !ReadTitleFirst(order, m_pageFrame)) m_status = zqStatusNoMemory;
   KeepSentencesWhole(order, m_pageFrame);
   PutLinesToTheirs(order, m_pageFrame);
-  PutValuesToNames(order, m_pageFrame);
+  if (m_status == zqStatusOK && !PutTextsToNames(order, m_pageFrame)) m_status = zqStatusNoMemory;
   const auto putToTheirs = [&] {
     if (!PutTitlesToTheirs(order, m_pageFrame)) return false;
     PutTextsBelowPictures(order, m_pageFrame);

@@ -117,45 +117,6 @@ bool BelongsTo(const zqCSO& text, const zqCSO& line, const zqOrderFrame& frame) 
          std::abs(segm::Middle(above.XProj()) - segm::Middle(place.XProj())) <= place.Height();
 }
 
-bool EndsWithColon(const zqCSO& object) {
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(object));
-  return View(text).ends_with(L':') || View(text).ends_with(L'\uFF1A');
-}
-
-/// Names of one line, as "Date:", that are read one after the other down the page, from this place on.
-Objects NamesFrom(const Objects& order, size_t at, const zqOrderFrame& frame) {
-  Objects names;
-  for (; at < order.size(); ++at) {
-    zqCSO* const name = order[at];
-    if (!name->IsOfType(zqTypeRegion) || zqAllKids(*name).size() != 1 ||
-        zqKids(*name, zqTypeTextLine).size() != 1 || !EndsWithColon(*name) ||
-        (!names.empty() && frame.AsRead(names.back()->m_visRect).bottom > frame.AsRead(name->m_visRect).top))
-      break;
-    names.push_back(name);
-  }
-  return names;
-}
-
-/// Each name with what stands beside it, from this place of the order on, and ends above the next name.
-/// Nothing when one has no such value.
-Objects RowsOf(const Objects& names, const Objects& order, size_t at, const zqOrderFrame& frame) {
-  zqRect all;
-  for (const zqCSO* name : names) all.Enclose(frame.AsRead(name->m_visRect));
-  Objects rows;
-  for (size_t i = 0; i < names.size(); ++i) {
-    rows.push_back(names[i]);
-    const zqRect name = frame.AsRead(names[i]->m_visRect);
-    const int32_t end = i + 1 < names.size() ? frame.AsRead(names[i + 1]->m_visRect).top : INT32_MAX;
-    for (; at < order.size(); ++at) {
-      const zqRect value = frame.AsRead(order[at]->m_visRect);
-      if (value.left < all.right || value.bottom > end || !segm::Overlap(value.YProj(), name.YProj())) break;
-      rows.push_back(order[at]);
-    }
-    if (rows.back() == names[i]) return {};
-  }
-  return rows;
-}
-
 }  // namespace
 
 bool PutTitlesToTheirs(Objects& order, const zqOrderFrame& frame) {
@@ -199,15 +160,5 @@ void PutLinesToTheirs(Objects& order, const zqOrderFrame& frame) {
       std::erase(order, lines[k]);
       order.insert(std::ranges::find(order, texts[k]) + 1, lines[k]);
     }
-  }
-}
-
-void PutValuesToNames(Objects& order, const zqOrderFrame& frame) {
-  for (size_t i = 0; i < order.size(); ++i) {
-    const Objects names = NamesFrom(order, i, frame);
-    if (names.size() < 2) continue;
-    const Objects rows = RowsOf(names, order, i + names.size(), frame);
-    std::ranges::copy(rows, order.begin() + static_cast<ptrdiff_t>(i));
-    if (!rows.empty()) i += rows.size() - 1;
   }
 }

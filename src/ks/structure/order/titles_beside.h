@@ -12,7 +12,3 @@ bool PutTitlesToTheirs(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
 /// Of texts side by side, each with a line of another type in the middle below it, every one is read before
 /// its own line: a value below its name, or what follows from a condition.
 void PutLinesToTheirs(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
-
-/// Of names below each other, each with its value beside it, every one is read before its own value: on a
-/// sheet with boxes for the values, these are blocks of their own.
-void PutValuesToNames(std::vector<zqCSO*>& order, const zqOrderFrame& frame);

@@ -1,0 +1,251 @@
+#include "ks/structure/order/names_beside.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/letter_case.h"
+#include "foundation/onedset.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/texts_at_pictures.h"
+#include "model/region.h"
+#include "model/text_line.h"
+
+namespace {
+
+using Objects = std::vector<zqCSO*>;
+
+/// Lines that stand in a row, or what is no text.
+struct Row {
+  zqRect place;
+  Objects pieces;
+};
+
+/// The rows that one name stands beside: the first, and the one behind the last.
+struct Entry {
+  size_t first, end;
+};
+using Entries = std::vector<Entry>;
+
+zqRect PlaceOfAll(const Objects& objects, const zqOrderFrame& frame) {
+  zqRect place;
+  for (const zqCSO* object : objects) place.Enclose(frame.AsRead(object->m_visRect));
+  return place;
+}
+
+bool EndsWithColon(const Objects& lines) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*lines.back()));
+  return View(text).ends_with(L':') || View(text).ends_with(L'\uFF1A');
+}
+
+/// Whether a text has but a few words or a number, and no sentence in it runs on.
+bool IsFewWords(const Objects& text) {
+  constexpr size_t kMostLines = 3;
+  const auto says = [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); };
+  std::vector<zqTextLine*> lines;
+  for (zqCSO* line : text) lines.push_back(static_cast<zqTextLine*>(line));
+  return lines.size() <= kMostLines && std::ranges::any_of(View(WideTextOf(*lines.front())), says) &&
+         !IsRunningText(lines);
+}
+
+/// The lines of a region from the top, parted where more than a line would fit between them. Nothing when it
+/// holds else.
+std::vector<Objects> NamesIn(const zqCSO& region, const zqOrderFrame& frame) {
+  Objects lines = zqAllKids(region);
+  if (!region.IsOfType(zqTypeRegion) || zqKids(region, zqTypeTextLine).size() != lines.size()) return {};
+  std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
+  std::vector<Objects> parts;
+  for (zqCSO* line : lines) {
+    const zqRect place = frame.AsRead(line->m_visRect);
+    if (parts.empty() || place.top - PlaceOfAll(parts.back(), frame).bottom > place.Height())
+      parts.emplace_back();
+    parts.back().push_back(line);
+  }
+  return parts;
+}
+
+/// Short texts of one make in a column that are read one after the other, from the top, and the place in the
+/// order behind them. The first may be the last ones of its region, below a title.
+struct Names {
+  std::vector<Objects> texts;
+  size_t end = 0;
+};
+Names NamesFrom(const Objects& order, size_t at, const zqOrderFrame& frame) {
+  Names names;
+  const auto goesOn = [&](const Objects& text) {
+    return IsFewWords(text) &&
+           (names.texts.empty() ||
+            (segm::Overlap(PlaceOfAll(names.texts.back(), frame).XProj(), PlaceOfAll(text, frame).XProj()) &&
+             LookAlike(*names.texts.front().front(), *text.front())));
+  };
+  for (names.end = at; names.end < order.size(); ++names.end) {
+    const std::vector<Objects> parts = NamesIn(*order[names.end], frame);
+    if (names.end > at && (parts.empty() || !std::ranges::all_of(parts, goesOn))) break;
+    for (const Objects& part : parts) {
+      if (!goesOn(part)) names.texts.clear();
+      if (IsFewWords(part)) names.texts.push_back(part);
+    }
+    if (names.texts.empty()) break;
+  }
+  const auto height = [&](const Objects& text) { return PlaceOfAll(text, frame).YProj(); };
+  std::ranges::stable_sort(names.texts, {}, [&](const Objects& text) { return height(text).start; });
+  const auto overlap = [&](const Objects& text, const Objects& next) {
+    return height(text).end > height(next).start;
+  };
+  if (std::ranges::adjacent_find(names.texts, overlap) != names.texts.end()) names.texts.clear();
+  return names;
+}
+
+/// What is read next, as long as it stands at the right of all names.
+Objects TextsAfterNames(const zqRect& names, const Objects& order, size_t at, const zqOrderFrame& frame) {
+  Objects texts;
+  for (; at < order.size(); ++at) {
+    const zqRect place = frame.AsRead(order[at]->m_visRect);
+    if (place.left < names.right || !segm::Overlap(place.YProj(), names.YProj())) break;
+    texts.push_back(order[at]);
+  }
+  return texts;
+}
+
+/// The rows of these texts, from the top.
+std::vector<Row> RowsOf(const Objects& texts, const zqOrderFrame& frame) {
+  std::vector<Row> pieces, rows;
+  for (zqCSO* text : texts) {
+    const Objects lines = text->IsOfType(zqTypeRegion) ? zqAllKids(*text) : Objects{text};
+    for (zqCSO* line : lines) pieces.push_back({frame.AsRead(line->m_visRect), {line}});
+  }
+  std::ranges::stable_sort(pieces, {}, [](const Row& piece) { return piece.place.top; });
+  for (const Row& piece : pieces) {
+    if (rows.empty() || segm::Middle(piece.place.YProj()) >= rows.back().place.bottom) rows.emplace_back();
+    rows.back().place.Enclose(piece.place);
+    rows.back().pieces.push_back(piece.pieces.front());
+  }
+  return rows;
+}
+
+int32_t HeightOfLetters(const std::vector<Objects>& names, const zqOrderFrame& frame) {
+  return frame.AsRead(names.front().front()->m_visRect).Height();
+}
+
+/// Whether each name stands beside the first line of its entry, or beside its middle.
+bool NameThese(const std::vector<Objects>& names, const Entries& entries, const std::vector<Row>& rows,
+               const zqOrderFrame& frame) {
+  for (size_t i = 0; i < names.size(); ++i) {
+    const zqSegm name = PlaceOfAll(names[i], frame).YProj(), first = rows[entries[i].first].place.YProj();
+    const zqSegm entry(first.start, rows[entries[i].end - 1].place.bottom);
+    if (!segm::Overlap(name, first) &&
+        std::abs(segm::Middle(name) - segm::Middle(entry)) > HeightOfLetters(names, frame))
+      return false;
+  }
+  return true;
+}
+
+/// Entries that begin at these rows.
+Entries EntriesFrom(std::vector<size_t> firsts, size_t end) {
+  std::ranges::sort(firsts);
+  Entries entries;
+  for (size_t i = 0; i < firsts.size(); ++i)
+    entries.push_back({firsts[i], i + 1 < firsts.size() ? firsts[i + 1] : end});
+  return entries;
+}
+
+/// The rows below the widest whites, so many that these part. Nothing when others are as wide.
+std::vector<size_t> BelowWhites(const std::vector<Row>& rows, size_t count, int32_t height) {
+  std::vector<size_t> below;
+  for (size_t i = 1; i < rows.size(); ++i) below.push_back(i);
+  const auto white = [&](size_t row) { return rows[row].place.top - rows[row - 1].place.bottom; };
+  std::ranges::stable_sort(below, std::greater(), white);
+  if (below.size() < count) return {};
+  const int32_t next = below.size() > count ? white(below[count]) : 0;
+  below.resize(count);
+  return white(below.back()) - std::max(next, 0) > height / 4 ? below : std::vector<size_t>();
+}
+
+/// What each of the names stands beside. Nothing when they name nothing there.
+Entries NamedBy(const std::vector<Objects>& names, const std::vector<Row>& rows, const zqOrderFrame& frame) {
+  const int32_t height = HeightOfLetters(names, frame);
+  const auto left = [](const Row& row) { return row.place.left; };
+  const int32_t outermost = left(*std::ranges::min_element(rows, {}, left));
+  std::vector<size_t> items;  // of a list, which begin before their own lines
+  for (size_t i = 0; i < rows.size(); ++i)
+    if (left(rows[i]) <= outermost + height / 2) items.push_back(i);
+  std::vector<size_t> whole = BelowWhites(rows, names.size() - 1, height);
+  if (!whole.empty()) whole.push_back(0);
+  // Something may stand above the first that they name.
+  for (const auto& firsts : {items, whole, BelowWhites(rows, names.size(), height)}) {
+    if (firsts.size() != names.size()) continue;
+    const Entries entries = EntriesFrom(firsts, rows.size());
+    if (NameThese(names, entries, rows, frame)) return entries;
+  }
+  return {};
+}
+
+/// Takes what stands in some rows out of the order, text by text.
+bool TakeRows(const std::vector<Row>& rows, Entry some, const Objects& texts, Objects& order,
+              Objects& taken) {
+  for (zqCSO* text : texts) {
+    Objects lines;
+    bool isWhole = false;
+    for (size_t i = some.first; i < some.end; ++i) {
+      for (zqCSO* piece : rows[i].pieces) {
+        isWhole = isWhole || piece == text;
+        if (piece->Parent() == text) lines.push_back(piece);
+      }
+    }
+    if (isWhole) {
+      std::erase(order, text);
+      taken.push_back(text);
+    } else if (!lines.empty()) {
+      taken.push_back(TakeOut(lines, order));
+      if (taken.back() == nullptr) return false;
+    }
+  }
+  return true;
+}
+
+/// Whether texts may be what these names stand for: one column of wider ones. Those beside "Name:" may be
+/// any.
+bool MayBeNamed(const std::vector<Row>& rows, const std::vector<Objects>& names, const zqOrderFrame& frame) {
+  if (std::ranges::all_of(names, EndsWithColon)) return true;
+  int32_t width = 0;
+  for (const Row& row : rows) {
+    width = std::max(width, row.place.Width());
+    OneDSet pieces;
+    for (const zqCSO* piece : row.pieces) pieces += frame.AsRead(piece->m_visRect).XProj();
+    pieces.CloseSmallGaps(2 * HeightOfLetters(names, frame));
+    if (pieces.Count() > 1) return false;
+  }
+  return std::ranges::all_of(
+      names, [&](const Objects& name) { return 2 * PlaceOfAll(name, frame).Width() <= width; });
+}
+
+}  // namespace
+
+bool PutTextsToNames(Objects& order, const zqOrderFrame& frame) {
+  for (size_t i = 0; i < order.size(); ++i) {
+    const auto [names, end] = NamesFrom(order, i, frame);
+    if (names.size() < 2) continue;
+    zqRect place;
+    for (const Objects& name : names) place.Enclose(PlaceOfAll(name, frame));
+    const Objects texts = TextsAfterNames(place, order, end, frame);
+    if (texts.empty()) continue;
+    const std::vector<Row> rows = RowsOf(texts, frame);
+    if (rows.size() < names.size() || !MayBeNamed(rows, names, frame)) continue;
+    const Entries entries = NamedBy(names, rows, frame);
+    if (entries.empty()) continue;
+    const zqCSO* const first = order[i];
+    Objects read;
+    if (!TakeRows(rows, {0, entries.front().first}, texts, order, read)) return false;
+    for (size_t k = 0; k < names.size(); ++k) {
+      read.push_back(TakeOut(names[k], order));
+      if (read.back() == nullptr || !TakeRows(rows, entries[k], texts, order, read)) return false;
+    }
+    if (order.size() > i && order[i] == first) ++i;  // the title that stands above them
+    order.insert(order.begin() + static_cast<ptrdiff_t>(i), read.begin(), read.end());
+    i += read.size() - 1;
+  }
+  return true;
+}
