@@ -36,6 +36,15 @@ zqRect RowAt(const zqTblPrototype& grid, int32_t y) {
   return {};
 }
 
+/// "14:30", "9.15 am" or "20h00 - 21h00".
+bool IsHour(zqCSO* text) {
+  const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text));
+  const std::wstring_view hour = View(words);
+  const size_t colon = hour.find_first_not_of(L"0123456789");
+  return (colon == 1 || colon == 2) && IsOneOf(hour[colon], L":.h") && colon + 2 < hour.size() &&
+         IsPlainDigit(hour[colon + 1]) && IsPlainDigit(hour[colon + 2]) && !HasLongWord(hour);
+}
+
 /// Where the room to the left of the grid begins: behind the next rule, as that of a box with another value.
 int32_t StartOfRoomBeside(zqCSO& page, const zqRect& outer) {
   int32_t start = VisibleRectOf(page).left;
@@ -76,23 +85,26 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
         static_cast<zqTextLine*>(text)->FontDiffersFrom(static_cast<zqTextLine*>(names.front()), false);
     return own.right <= outer.left && !title;
   };
-  if (int64_t{outer.left} - column.right > kMostGap * line ||
+  // Hours name whatever stands beside them, and several may go by beside one cell.
+  const bool areHours = std::ranges::all_of(names, IsHour);
+  if ((!areHours && int64_t{outer.left} - column.right > kMostGap * line) ||
       std::ranges::count_if(near, isInColumn) != std::ssize(names))
     return {};
   std::erase_if(values, [&](zqCSO* value) { return VisibleRectOf(*value).bottom <= column.top; });
   // The lines of a value that wraps have one name in their ruled row, and so has an empty one.
-  const auto isInRowOfOne = [&](zqCSO* text) {
+  const auto isInNamedRow = [&](zqCSO* text) {
     const zqRect row = RowAt(grid, MiddleOf(text));
-    return std::ranges::count_if(names,
-                                 [&](zqCSO* name) { return row.YProj().IsValInside(MiddleOf(name)); }) == 1;
+    const auto count =
+        std::ranges::count_if(names, [&](zqCSO* name) { return row.YProj().IsValInside(MiddleOf(name)); });
+    return count == 1 || (areHours && count > 1);
   };
   const auto isNamed = [&](zqCSO* value) {
     return std::ranges::count_if(names, [&](zqCSO* name) { return AreBeside(name, value); }) == 1 ||
-           isInRowOfOne(value);
+           isInNamedRow(value);
   };
   const auto namesRow = [&](zqCSO* name) {
     return std::ranges::any_of(values, [&](zqCSO* value) { return AreBeside(name, value); }) ||
-           isInRowOfOne(name);
+           isInNamedRow(name);
   };
   const auto goesOn = [](zqCSO* name, zqCSO* next) {
     return SentenceGoesOn(View(WideTextOf(*name)), View(WideTextOf(*next)));
