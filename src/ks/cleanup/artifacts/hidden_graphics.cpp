@@ -93,6 +93,21 @@ void CutToWhatIsSeen(zqCSO& picture, const zqRect& sheet) {
   picture.SetOutline(picture.VisOutline().GetComplex().Inside(place), zqPathVisible);
 }
 
+/// Whether a shape only stands beside another one, as the cells of a table do that are painted one by one,
+/// and they have no more than the rounding of their edges in common. One too flat for text is a line that
+/// parts them, and a line down its side makes a box of it.
+bool StandsBeside(const zqCSO& shape, const zqCSO& other) {
+  constexpr int32_t kRounding = 2, kFlattest = 40;  // units
+  const auto meet = [](const zqSegm& a, const zqSegm& b) {
+    return std::min(a.end, b.end) - std::max(a.start, b.start) <= kRounding && !segm::Covers(a, b) &&
+           !segm::Covers(b, a);
+  };
+  const zqRect &own = shape.m_visRect, &its = other.m_visRect;
+  return ShorterSide(own) >= kFlattest &&
+         (meet(own.YProj(), its.YProj()) ||
+          (meet(own.XProj(), its.XProj()) && !other.IsOfType(zqTypeVerticalLine)));
+}
+
 }  // namespace
 
 // --- Invisible
@@ -135,7 +150,8 @@ bool zqRmvWhiteGraphics::Process(zqCSO* page) {
 bool zqRmvWhiteGraphics::RemoveByPartners(zqCSO& page, bool retain, zqArtifact*& artifact) {
   for (zqCSO* object : zqCollect(page, kPainted, zqTypeArtifact)) {
     if (!object->IsWhite(kPaperWhite, false)) continue;
-    const std::vector<zqCSO*> under = zqPartners(*object, zqLowerPartners);
+    std::vector<zqCSO*> under = zqPartners(*object, zqLowerPartners);
+    std::erase_if(under, [&](const zqCSO* other) { return StandsBeside(*object, *other); });
     // A white shape on a background is part of that. White text on it can be read.
     const bool stays = object->IsOfType(zqTypeTextRun)
                            ? !under.empty()
