@@ -3,15 +3,19 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <optional>
+#include <set>
 #include <utility>
 #include <vector>
 
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/cells/cell_types.h"
 #include "ks/tables/table_content.h"
+#include "model/struct_data_records.h"
 #include "model/table.h"
 #include "model/table_cell.h"
 #include "model/text_line.h"
@@ -83,22 +87,37 @@ bool IsRuledAt(int32_t x, const zqRect& table) {
 std::vector<ValueColumn> ValueColumnsOf(const std::vector<PrintedRow>& rows, size_t head, size_t count,
                                         const zqRect& table) {
   const std::vector<int32_t> starts = SlotsOf(rows, count);
-  // The lowest names of the head stand each over a column, too.
+  const auto slotOf = [&](zqTableCell& cell, const zqRect& text) {
+    auto slot = static_cast<size_t>(cell.m_colIndex);
+    const size_t end = std::min(count, slot + static_cast<size_t>(std::max(cell.m_colSpan, 1)));
+    while (slot + 1 < end && text.IsValid() && starts[slot + 1] != zqUnsetCoord &&
+           starts[slot + 1] <= segm::Middle(text.XProj()))
+      ++slot;
+    return slot;
+  };
   std::vector<std::vector<zqTableCell*>> texts;  // by rows, at the slots of their middles
-  for (size_t i = head - 1; i < rows.size(); ++i) {
+  for (size_t i = head; i < rows.size(); ++i) {
     std::vector<zqTableCell*>& row = texts.emplace_back(count);
     for (zqTableCell* cell : rows[i].cells) {
-      if (cell->m_rowSpan > 1 && i >= head) return {};
-      if (!HasContent(*cell)) continue;
-      const zqRect text = TextOf(*cell);
-      auto slot = static_cast<size_t>(cell->m_colIndex);
-      const size_t end = std::min(count, slot + static_cast<size_t>(std::max(cell->m_colSpan, 1)));
-      while (slot + 1 < end && text.IsValid() && starts[slot + 1] != zqUnsetCoord &&
-             starts[slot + 1] <= segm::Middle(text.XProj()))
-        ++slot;
-      row[slot] = cell;
+      if (cell->m_rowSpan > 1) return {};
+      if (HasContent(*cell)) row[slotOf(*cell, TextOf(*cell))] = cell;
     }
   }
+  // Names of the head that have no other below them stand each over a column, too. One that breaks off goes
+  // on elsewhere.
+  std::vector<zqTableCell*> names(count);
+  std::vector<zqSegm> named;
+  for (size_t i = head; i-- > 0;) {
+    for (zqTableCell* cell : rows[i].cells) {
+      const auto isBelow = [&](const zqSegm& name) { return segm::Overlap(name, cell->m_visRect.XProj()); };
+      if (!HasContent(*cell) || std::ranges::any_of(named, isBelow) || EndsInWord(View(WideTextOf(*cell))))
+        continue;
+      const zqRect text = TextOf(*cell);
+      named.push_back(text.XProj());
+      names[slotOf(*cell, text)] = cell;
+    }
+  }
+  texts.insert(texts.begin(), std::move(names));
   std::vector<ValueColumn> columns;
   std::vector<bool> filled(texts.size());  // in the column so far
   std::vector<size_t> columnAt(count);
@@ -361,13 +380,36 @@ class RuledHead {
     return m_names.size() > 2 && m_names.front().lines.size() == 1 &&
            std::ranges::all_of(m_names, beginsAbove);
   }
+  /// Whether all names end in the last row, in letters that nothing below them has. A sheet sets names so,
+  /// and leaves out that of the numbers before its own.
+  bool EndBelow() const {
+    std::set<uint32_t> fonts;  // of the values
+    const auto fontOf = [](zqTextLine* line) {
+      zqFontData font;
+      return line->GetDominantFont(&font) ? std::optional(font.fontIndex) : std::nullopt;
+    };
+    for (size_t i = m_head; i < m_rows.size(); ++i)
+      for (zqTextLine* line : zqLinesOf(*m_rows[i].object))
+        if (const auto font = fontOf(line)) fonts.insert(*font);
+    const auto isName = [&](zqTextLine* line) {
+      const auto font = fontOf(line);
+      return font && !fonts.contains(*font);
+    };
+    return std::ranges::all_of(m_names, [&](const Name& name) {
+      return name.lines.empty()
+                 ? &name == &m_names.front()
+                 : std::ranges::all_of(name.lines, isName) &&
+                       RectsOverlap(VisibleRectOf(*name.lines.back()), m_rows[m_head - 1].text);
+    });
+  }
 
   /// Where no line tells that the rows above are names, the numbers below do, or their own look.
   bool IsWorthIt() const {
     if (m_common > 0) return true;
     const auto wraps = [](const Name& name) { return name.lines.size() > 1; };
     if (m_head == 1 || std::ranges::none_of(m_names, wraps)) return false;
-    if (AreWrapped() && (FirstRowStandsOut(m_table) || IsFirstRowRuledOff(m_table))) return true;
+    if (EndBelow() || (AreWrapped() && (FirstRowStandsOut(m_table) || IsFirstRowRuledOff(m_table))))
+      return true;
     const auto overNumbers =
         std::count_if(m_columns.begin() + 1, m_columns.end(),
                       [](const ValueColumn& column) { return column.numbers > column.words; });
