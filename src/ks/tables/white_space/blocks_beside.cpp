@@ -208,6 +208,21 @@ size_t TakeBandsBelow(std::span<const Band> bands, size_t first, std::vector<Blo
   return next;
 }
 
+/// Whether a text is the last column of a table, though written after all of its rows: each row has a line of
+/// it, and as its cells wrap, further lines stand between the rows. Those of a text that only stands beside a
+/// table go on at a step of their own.
+bool IsColumnOf(const Block& text, const Block& table) {
+  if (!table.HasRows() || text.Rows() < std::ssize(text.lines) || IsRunningText(text.lines)) return false;
+  const auto isBeside = [&](const zqWSTLine& row) {
+    return std::ranges::any_of(text.lines,
+                               [&](zqTextLine* line) { return AreInRow(*line, *FirstOf(row).line); });
+  };
+  const zqSegm height = table.Height();
+  const auto between = std::ranges::count_if(
+      text.lines, [&](zqTextLine* line) { return Overlap(PlaceOf(*line).YProj(), height); });
+  return between > table.Rows() && std::ranges::all_of(CollectTextLines(table.lines), isBeside);
+}
+
 /// Whether texts side by side are more than cells. The columns of a table may have been written in turn, too,
 /// but then few have a sentence that goes on, they are of one length, and all have a title or none. Two lines
 /// are rather a title and what it says, and one alone is a name in large letters.
@@ -216,6 +231,8 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   if (blocks.size() < 2 || !std::ranges::all_of(blocks, &Block::HasWord) ||
       std::ranges::any_of(blocks, HoldsNames))
     return false;
+  for (const Block& table : blocks)
+    if (std::ranges::any_of(blocks, [&](const Block& text) { return IsColumnOf(text, table); })) return false;
   std::vector<std::vector<zqTextLine*>> texts;
   for (const Block& block : blocks) texts.push_back(block.lines);
   if (!AreWrittenInTurn(texts)) return false;

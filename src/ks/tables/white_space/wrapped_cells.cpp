@@ -1,5 +1,7 @@
 #include "ks/tables/white_space/wrapped_cells.h"
 
+#include <map>
+
 #include "foundation/letter_case.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -159,9 +161,14 @@ class CellLines {
   }
   /// Whether the lines that stand alone in a column mostly do so as the one above is full, and not at its
   /// end. Then the others do, too, whatever their words. Rows below a common name may be as long, but they
-  /// end. A single line shows nothing: it may go on with the cell beside.
+  /// end. What stands below the same words in several rows, such as "Markets, Inc.", is one name with them. A
+  /// single line shows nothing: it may go on with the cell beside.
   bool HoldsRunningText(size_t column) const {
     int32_t lines = 0, full = 0, unfinished = 0;
+    std::map<std::pair<std::string_view, std::string_view>, int32_t> pairs;  // of lines that stand so
+    for (size_t row = 1; row < m_lines.size(); ++row)
+      if (IsOnlyCell(row, column))
+        ++pairs[{m_lines[row - 1][column].last->text, m_lines[row][column].first->text}];
     for (size_t row = 1; row < m_lines.size(); ++row) {
       if (!IsOnlyCell(row, column)) continue;
       const zqWSTText &above = *m_lines[row - 1][column].last, &own = *m_lines[row][column].first;
@@ -169,7 +176,7 @@ class CellLines {
       full += !EndsEarly(*above.line, *own.line, m_ends[column]);
       // A single word, such as "no" above "yes", is as full and as small.
       unfinished += IsPhrase(*above.line) &&
-                    (IsUnfinished(View(WideTextOf(*above.line))) ||
+                    (pairs[{above.text, own.text}] > 1 || IsUnfinished(View(WideTextOf(*above.line))) ||
                      GoesOnWithSmallLetter(View(WideTextOf(*above.line)), View(WideTextOf(*own.line))));
     }
     return lines > 1 && 2 * full > lines && 2 * unfinished > lines;
