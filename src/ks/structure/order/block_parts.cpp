@@ -34,7 +34,8 @@ bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zq
 zqCSO* TakeOut(const std::vector<zqCSO*>& lines, std::vector<zqCSO*>& order) {
   std::vector<zqOrderElem> parts(1);
   zqCSO* const text = parts.front().object = lines.front()->Parent();
-  if (zqKids(*text, zqTypeTextLine).size() == lines.size()) {
+  const auto isTaken = [&](const zqCSO* line) { return std::ranges::count(lines, line) > 0; };
+  if (std::ranges::all_of(zqKids(*text, zqTypeTextLine), isTaken)) {
     std::erase(order, text);
     return text;
   }

@@ -13,6 +13,7 @@
 #include "ks/structure/order/cut_sentences.h"
 #include "ks/structure/order/drawn_order.h"
 #include "ks/structure/order/facing_pages.h"
+#include "ks/structure/order/headed_columns.h"
 #include "ks/structure/order/names_beside.h"
 #include "ks/structure/order/numbered_steps.h"
 #include "ks/structure/order/page_parts.h"
@@ -116,6 +117,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
     return ReadStepsInTurn(order, m_pageFrame);
   };
   if (m_status == zqStatusOK && !putToTheirs()) m_status = zqStatusNoMemory;
+  if (m_status == zqStatusOK && !ReadColumnsBelowHeads(order, m_pageFrame)) m_status = zqStatusNoMemory;
   ReadAlongArrows(order, *page);
   return order;
 }
