@@ -1490,13 +1490,14 @@ TEST_F(DocStructure, AShortLineDoesNotGoOnInTheNextColumn) {
     bool isFull;
     const char *next, *found;
   } cases[] = {{"Landlord Anne", false, "Tenant", "P:Landlord P:Tenant"},
-               {"Landlord Anne", true, "Tenant", "P:Landlord[ParagraphSpan ParagraphSpan]"},
+               {"Landlord Anne", true, "Tenant", "P:Landlord P:Tenant"},
+               {"The boats of the old", true, "Harbour", "P:The[ParagraphSpan ParagraphSpan]"},
                {"The boats of the old harbour", false, "lie", "P:The[ParagraphSpan ParagraphSpan]"},
                {"yes", false, "no", "P:yes P:no"}};
   std::string expected;
   for (const auto& c : cases) {
     top = 600;
-    zqPGData& text = Add(c.text);
+    zqPGData& text = Add(c.text, {.lines = 1});
     text.m_lastLineOpen = true;
     text.m_lastLineFull = c.isFull;
     top = 600;
@@ -1511,7 +1512,7 @@ TEST_F(DocStructure, TheEntriesOfAListInColumnsDoNotGoOnInEachOther) {
   for (const char* first : {"Eggs", "Sentence."}) {
     top = 600;
     Add(first, {.lines = *first == 'E' ? 1 : 3});
-    Add("Salt", {}).m_lastLineOpen = true;
+    Add("Salt from the old quay", {}).m_lastLineOpen = true;
     top = 600;
     Add("Milk", {.left = 2700}).m_area = 2;
     TurnTo(page + 2);
@@ -1519,12 +1520,12 @@ TEST_F(DocStructure, TheEntriesOfAListInColumnsDoNotGoOnInEachOther) {
   // A line that is a sentence is no entry.
   top = 600;
   Add("Never.", {});
-  Add("Salt", {}).m_lastLineOpen = true;
+  Add("Salt from the old quay", {}).m_lastLineOpen = true;
   top = 600;
   Add("Milk", {.left = 2700}).m_area = 2;
   EXPECT_EQ(Analyse(),
-            "P:Eggs P:Salt P:Milk P:Sentence P:SaltMilk[ParagraphSpan ParagraphSpan] P:Never "
-            "P:SaltMilk[ParagraphSpan ParagraphSpan]");
+            "P:Eggs P:Salt P:Milk P:Sentence P:Salt[ParagraphSpan ParagraphSpan] P:Never "
+            "P:Salt[ParagraphSpan ParagraphSpan]");
 }
 
 TEST_F(DocStructure, ASentenceGoesOnBehindABox) {

@@ -132,10 +132,12 @@ bool Continues(const Piece& before, const Piece& piece) {
   constexpr int kFewestWords = 5;  // of a sentence; others may be a label or a name
   const bool isSentence = BeginsLikeSentence(*before.opening) &&
                           CountWords(View(before.opening->m_unicode.Get())) >= kFewestWords;
-  // Headings, list items and contents entries stand for themselves, and so does what is centred.
+  // Headings, list items and contents entries stand for themselves, and so do what is centred and a few words
+  // beside others, as names below the lines to be signed on.
   const bool isOpen =
       (isSentence && IsCutSentence(text, rest)) ||
-      (IsOpen(before, rest) && IsSetAlike(text, rest) && text.m_placement.m_horzAlign != zqAlignCenter);
+      (IsOpen(before, rest) && IsSetAlike(text, rest) && text.m_placement.m_horzAlign != zqAlignCenter &&
+       (isSentence || text.m_lineCount > 1 || text.m_page != rest.m_page || SurelyGoesOn(text, rest)));
   return piece.mayContinue && isOpen && a.Type() < zqTextHeading && b.Type() < zqTextHeading &&
          a.Orientation(false) == b.Orientation(false) && a.WritingMode() == b.WritingMode();
 }

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <string_view>
 #include <vector>
 
+#include "foundation/word_count.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -22,6 +24,18 @@ bool AreClose(float a, float b) { return std::fabs(a - b) < kClose; }
 
 bool BeginsAtMargin(const zqParagraph& paragraph) {
   return paragraph.m_horzAlign == zqAlignStart || paragraph.m_horzAlign == zqAlignJustify;
+}
+
+/// Whether each line says something by itself, as in an address: it has a few words, and no sentence runs on
+/// in the next one. So none goes on elsewhere.
+bool IsToldByLines(std::span<zqTextLine* const> lines) {
+  constexpr size_t kMostWords = 6;
+  const auto goesOn = [](const zqTextLine* line, const zqTextLine* next) { return MayGoOn(*line, *next); };
+  if (lines.size() < 2 || std::ranges::adjacent_find(lines, goesOn) != lines.end()) return false;
+  const auto full = lines.first(lines.size() - 1);  // in running text
+  size_t words = 0;
+  for (const zqTextLine* line : full) words += static_cast<size_t>(CountWords(View(WideTextOf(*line))));
+  return words <= kMostWords * full.size();
 }
 
 size_t CountLines(const zqParagraph& paragraph) { return paragraph.NumDescendentsOfType(zqTypeTextLine); }
@@ -211,6 +225,6 @@ bool zqLastLineDone::Process(zqCSO* object) {
     default:
       paragraph.m_lastLineDone = terminated;
   }
-  if (m_chart.IsStep(paragraph.m_visRect)) paragraph.m_lastLineDone = true;
+  if (m_chart.IsStep(paragraph.m_visRect) || IsToldByLines(lines)) paragraph.m_lastLineDone = true;
   return true;
 }
