@@ -30,19 +30,56 @@ struct Band {
   int32_t lineHeight = kUnmeasured;
 };
 
+/// The bands beside which a text stands that was written after what is below them, as boxes of text are: up
+/// to a blank, with text below it that reaches under the box. Empty for the next column of a text.
+std::span<Band> BandsBeside(std::span<Band> bands, std::span<zqTextLine* const> box) {
+  zqRect place;
+  for (zqTextLine* line : box) place.Enclose(PlaceOf(*line));
+  const int32_t line = PlaceOf(*box.front()).Height();
+  const auto blankBefore = [&](size_t i) { return bands[i].place.top - bands[i - 1].place.bottom > line; };
+  const auto reaches = [&](const Band& band) { return Overlap(band.place.XProj(), place.XProj()); };
+  size_t first = 0;
+  while (first < bands.size() && bands[first].place.bottom < place.top) ++first;
+  while (first > 0 && first < bands.size() && !blankBefore(first) && !reaches(bands[first - 1])) --first;
+  size_t end = first + 1;
+  while (end < bands.size() && (bands[end].place.top < place.bottom || !blankBefore(end))) ++end;
+  if (end >= bands.size() || std::ranges::any_of(bands.subspan(first, end - first), reaches) ||
+      std::ranges::none_of(bands.subspan(end), reaches))
+    return {};
+  return bands.subspan(first, end - first);
+}
+
 std::vector<Band> BandsOf(zqCSO& region) {
   std::vector<zqTextLine*> lines = UprightLines(region);
   std::ranges::sort(lines, {}, &zqTextLine::m_serial);
   std::vector<Band> bands;
-  for (zqTextLine* line : lines) {
-    const int32_t middle = Middle(PlaceOf(*line).YProj());
-    Band band(*line);
-    while (!bands.empty() && middle <= bands.back().place.bottom) {
-      bands.back().Add(std::move(band));
-      band = std::move(bands.back());
-      bands.pop_back();
+  const auto goesUp = [](zqTextLine* line, zqTextLine* next) {
+    return Middle(PlaceOf(*next).YProj()) < PlaceOf(*line).top;
+  };
+  for (auto begin = lines.begin(), end = begin; begin != lines.end(); begin = end) {
+    end = std::adjacent_find(begin, lines.end(), goesUp);
+    if (end != lines.end()) ++end;
+    if (const std::span<Band> beside = BandsBeside(bands, {begin, end}); !beside.empty()) {
+      Band box(**begin);
+      for (zqTextLine* line : std::span(begin + 1, end)) box.Add(Band(*line));
+      Band& text = beside.front();
+      for (Band& band : beside.subspan(1)) text.Add(std::move(band));
+      if (box.place.left < text.place.left) std::swap(box, text);  // it is read first
+      text.Add(std::move(box));
+      const auto rest = bands.begin() + (&text - bands.data()) + 1;
+      bands.erase(rest, rest + std::ssize(beside) - 1);
+      continue;
     }
-    bands.push_back(std::move(band));
+    for (zqTextLine* line : std::span(begin, end)) {
+      const int32_t middle = Middle(PlaceOf(*line).YProj());
+      Band band(*line);
+      while (!bands.empty() && middle <= bands.back().place.bottom) {
+        bands.back().Add(std::move(band));
+        band = std::move(bands.back());
+        bands.pop_back();
+      }
+      bands.push_back(std::move(band));
+    }
   }
   for (Band& band : bands) {
     for (zqTextLine* line : band.lines) {
