@@ -454,6 +454,14 @@ def play():
             for words in ("It is night.", "What does it bring to us?", "Nobody knows that.", "Who is on board?", "Let us go and see.")]
 
 
+def advertisements():
+    """Their lines end in the numbers of telephones, as those of an index do in pages."""
+    sold = [(f"{thing} near the pier.", f"Call 055 {n}1 {n}2 {n}3") for n, thing in enumerate(("Boat", "Nets", "Lamps", "Ropes", "Sails", "Tents"), 2)]
+    lines = " ".join(f"(Old {what}) ' ({call}) ' 0 -8 Td" for what, call in sold)
+    columns = (f"BT 14 TL {left} 680 Td /B 11 Tf ({name}) ' /F 10 Tf {lines} ET" for left, name in ((72, "For Sale"), (240, "Wanted"), (408, "Lost")))
+    return f"BT /B 22 Tf 72 720 Td (Harbour Notes) Tj ET {' '.join(columns)}"
+
+
 def posts():
     """What somebody did, in bold on two lines, with its date at the right of the first, and a text below."""
     post = "/B 11 Tf ({}) Tj /F 11 Tf 380 0 Td ({}) Tj /B 11 Tf -380 0 Td ({}) ' /F 11 Tf 0 -8 Td (Looks after the boats of the town and the people who know where they are, in summer and winter.) ' 0 -30 Td "
@@ -656,6 +664,8 @@ def main():
         last = [text.strip() for _, tag, text in elements(host, place / "names.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "newsletter.pdf").write_text(pdf([newsletter()]))
         news = [text.strip() for _, tag, text in elements(host, place / "newsletter.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "advertisements.pdf").write_text(pdf([advertisements()]))
+        advertised = [text.strip() for _, tag, text in elements(host, place / "advertisements.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "play.pdf").write_text(pdf(play()))
         speakers = [text.strip() for _, tag, text in elements(host, place / "play.pdf", place) if re.fullmatch(r"H\d", tag)]
         title = "BT /B 24 Tf 72 740 Td (A Plan for the Winter) Tj ET\n"
@@ -782,6 +792,7 @@ def main():
         "a bold name at the end of a column": (last, ["1 Water", "2 Roads"]),
         "a title at the end of a column, which looks like those above their texts": (news, ["New Nets", "Old Boats", "Lost Lamps"]),
         "speakers, also at the end of a page": (speakers[:-8], [*["ANNA", "BEN"] * 4, "ANNA"] * 4),
+        "titles over telephone numbers in columns": (advertised, ["Harbour Notes", "For Sale", "Wanted", "Lost"]),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
         "titles on two lines with a date beside the first": (

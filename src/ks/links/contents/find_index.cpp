@@ -1,5 +1,6 @@
 #include "ks/links/contents/find_index.h"
 
+#include "ks/common/contacts.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
@@ -34,8 +35,11 @@ std::vector<WideWord> GetTLinePageNumbers(const WideText& text) {
   return numbers;
 }
 
-/// An exercise, and no entry.
-bool IsSum(const zqTextLine& line) { return View(WideTextOf(line)).find(L'=') != std::wstring_view::npos; }
+/// An exercise, a price, or part of a text that tells whom to call.
+bool IsNoEntry(const zqTextLine& line) {
+  return View(WideTextOf(line)).find_first_of(L"=\u20AC\u00A3") != std::wstring_view::npos ||
+         (line.Parent() != nullptr && HasTelephoneNumber(View(WideTextOf(*line.Parent()))));
+}
 
 /// Rows of running text are long; those of an index are short unless they have leaders or stand in columns.
 bool HasLongRows(const zqColumnInfo& info) {
@@ -110,7 +114,7 @@ void zqFindIndexKS::ProcessEachLine(zqCSO& page) {
   Text entryText;  // a line of nothing but numbers belongs to the entry before it
   for (zqTextLine* line : ParagraphLines(page)) {
     zqTextRun* const run = FirstRunOf(*line);
-    if ((run != nullptr && !IsUpright(*run)) || IsSum(*line)) continue;
+    if ((run != nullptr && !IsUpright(*run)) || IsNoEntry(*line)) continue;
     const Text text = NarrowTextOf(*line);
     Words words = ExtractWords(text);
     for (zqMyString& word : words) word.text.StripTrailingCharacters(Text(","));
@@ -133,7 +137,7 @@ void zqFindIndexKS::FindJapaneseIndex(zqCSO& page) {
     return text;
   };
   for (zqTextLine* line : ParagraphLines(page)) {
-    if (IsSum(*line)) continue;
+    if (IsNoEntry(*line)) continue;
     const std::vector<WideWord> numbers = GetTLinePageNumbers(WideTextOf(*line));
     for (size_t i = 0; i < numbers.size(); ++i) {
       int16_t pattern = zqPatternNone;
