@@ -349,6 +349,13 @@ def letterhead():
     return f"BT 26 TL 72 760 Td {head} /B 16 Tf 0 -10 Td (Repairs) ' 14 TL 0 -10 Td {text} {notice} /B 13 Tf (Fees) ' {text} {text} {hours} ET"
 
 
+def bill():
+    """Who sends it and who pays it stand above their addresses, of which some lines are large, too."""
+    text = "/F 9 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '" * 3
+    return (f"BT 14 TL 72 760 Td /B 18 Tf (Harbour Boats) ' /F 9 Tf (3 Pier Road) ' (3051 OLD TOWN) ' ET BT /B 26 Tf 300 700 Td (INVOICE) Tj ET "
+            f"BT 14 TL 360 660 Td /B 13 Tf (ANNA LEE) ' /F 12 Tf (Box 532) ' /F 9 Tf (93619 NEW TOWN) ' ET BT 14 TL 72 560 Td {text} ET")
+
+
 def notices():
     """Below a month and a title stand dates in bold, and below another title a text whose last words are bold."""
     dates = " ".join(f"0 -14 Td (June {day}: {who} tells of the boats)'" for day, who in ((4, "Anna"), (11, "Ben"), (18, "Carla"), (25, "Dora")))
@@ -664,6 +671,8 @@ def main():
         last = [text.strip() for _, tag, text in elements(host, place / "names.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "newsletter.pdf").write_text(pdf([newsletter()]))
         news = [text.strip() for _, tag, text in elements(host, place / "newsletter.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "bill.pdf").write_text(pdf([bill()]))
+        payable = [text.strip() for _, tag, text in elements(host, place / "bill.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "advertisements.pdf").write_text(pdf([advertisements()]))
         advertised = [text.strip() for _, tag, text in elements(host, place / "advertisements.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "play.pdf").write_text(pdf(play()))
@@ -792,6 +801,7 @@ def main():
         "a bold name at the end of a column": (last, ["1 Water", "2 Roads"]),
         "a title at the end of a column, which looks like those above their texts": (news, ["New Nets", "Old Boats", "Lost Lamps"]),
         "speakers, also at the end of a page": (speakers[:-8], [*["ANNA", "BEN"] * 4, "ANNA"] * 4),
+        "names and numbers of addresses, beside a larger title": (payable, ["INVOICE"]),
         "titles over telephone numbers in columns": (advertised, ["Harbour Notes", "For Sale", "Wanted", "Lost"]),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),

@@ -101,3 +101,24 @@ bool HasPlaceNumber(std::wstring_view text) {
   }
   return false;
 }
+
+bool NamesTown(std::wstring_view text) {
+  constexpr size_t kShortestCode = 4, kLongestCode = 6;
+  constexpr int32_t kMostWords = 6;
+  int32_t words = 0, codes = 0, names = 0;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+    const std::wstring_view word = text.substr(0, end);
+    text.remove_prefix(std::min(end + 1, text.size()));
+    if (word.empty()) continue;
+    const bool isNumber = std::ranges::all_of(word, IsPlainDigit);
+    const bool isCode =
+        isNumber && word.size() >= kShortestCode && word.size() <= kLongestCode && HasPlaceNumber(word);
+    if (!isCode && (!IsLetter(word[0]) || IsSmallLetter(word[0]) || std::ranges::any_of(word, IsPlainDigit)))
+      return false;
+    ++words;
+    codes += isCode;
+    names += !isCode && word.size() > 2;
+  }
+  return codes == 1 && names > 0 && words <= kMostWords;
+}

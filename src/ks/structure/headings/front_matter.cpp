@@ -120,6 +120,18 @@ bool IsDateOfTitle(const zqDocSurvey& doc, const zqDocStructure& heading) {
          heading.Font().vSize < above->Font().vSize && StandsAboveText(doc, heading);
 }
 
+/// Who sends or gets a letter: his address follows, and a larger title tells what that is.
+bool IsNameOverAddress(const zqDocSurvey& doc, const zqHeadingCandidates& candidates,
+                       const zqDocStructure& heading) {
+  const zqPGData* const end = doc.index.EndOfAddress(doc.index.NextSlot(heading.m_slot));
+  if (end == nullptr || !NamesTown(View(Trimmed(end->m_unicode.Get()))) || !StandsAboveText(doc, heading))
+    return false;
+  const auto* other = FirstEntry<zqDocStructure>(candidates.list);
+  while (other != nullptr && other->m_page == heading.m_page && other->Font().vSize <= heading.Font().vSize)
+    other = NextEntry(other);
+  return other != nullptr && other->m_page == heading.m_page;
+}
+
 }  // namespace
 
 bool IsDay(std::wstring_view text) {
@@ -132,7 +144,8 @@ void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   constexpr float kAsTitle = 0.9f, kAboveTitle = 0.5f;  // of the size of the title
   for (auto* next = FirstEntry<zqDocStructure>(candidates.list); next != nullptr;) {
     zqDocStructure* const heading = std::exchange(next, NextEntry(next));
-    if (IsDateOfTitle(doc, *heading)) candidates.list.Delete(heading);
+    if (IsDateOfTitle(doc, *heading) || IsNameOverAddress(doc, candidates, *heading))
+      candidates.list.Delete(heading);
   }
   const FrontMatter front(doc, candidates);
   const auto isDay = [](const zqDocStructure* heading) {

@@ -142,20 +142,11 @@ class Judge {
   /// there and such a number. What counts may name a page of the web, and a sentence may name a number below
   /// its title.
   bool IsContact() const {
-    constexpr int32_t kMostLines = 4;
     if (m_doc.series.CountSection(m_record) || m_doc.series.CountTitle(m_record)) return false;
     const zqTmpStr<wchar_t> own = m_record.m_unicode.Get();
-    if (TellsContact(View(own)) || IsCopyrightNotice(View(own))) return true;
-    const zqPGData* line = m_before != nullptr && m_before->m_page == m_record.m_page ? &m_record : nullptr;
-    uint32_t slot = m_slot;
-    for (int32_t i = 0; i < kMostLines && line != nullptr && line->m_page == m_record.m_page; ++i) {
-      const zqTmpStr<wchar_t> text = line->m_unicode.Get();
-      if (HasTelephoneNumber(View(text))) return !IsWholeSentence(View(text));
-      if (!HasPlaceNumber(View(text))) return false;
-      slot = m_doc.index.NextSlot(slot);
-      line = m_doc.index.CurrPGData(slot);
-    }
-    return false;
+    return TellsContact(View(own)) || IsCopyrightNotice(View(own)) ||
+           (m_before != nullptr && m_before->m_page == m_record.m_page &&
+            m_doc.index.EndOfAddress(m_slot) != nullptr);
   }
   /// "GENERAL" below "PART II", whatever its type.
   bool NamesHeading() const {

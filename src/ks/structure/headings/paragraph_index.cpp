@@ -5,8 +5,10 @@
 
 #include "foundation/contents_titles.h"
 #include "foundation/list.h"
+#include "ks/common/contacts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/payloads.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/title_looks.h"
@@ -106,6 +108,11 @@ bool zqParagraphIndex::IsAboveDiagram(uint32_t slot) const {
   return own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqAnyDiagram);
 }
 
+bool zqParagraphIndex::IsBelowFigure(uint32_t slot) const {
+  const zqParagraph* const own = ParagraphOf(slot);
+  return own != nullptr && own->Prev() != nullptr && own->Prev()->IsOfType(zqTypeFigure);
+}
+
 bool zqParagraphIndex::EndsColumn(uint32_t slot) const {
   const zqPGData *const own = CurrPGData(slot), *const before = PrevPGData(slot),
                         *const after = NextPGData(slot);
@@ -127,6 +134,20 @@ bool zqParagraphIndex::EndsColumn(uint32_t slot) const {
            !StandsOutFrom(*own, text);
   }
   return true;
+}
+
+const zqPGData* zqParagraphIndex::EndOfAddress(uint32_t slot) const {
+  constexpr int32_t kMostLines = 4;
+  const zqPGData *const first = CurrPGData(slot), *line = first;
+  for (int32_t i = 0; i < kMostLines && line != nullptr && line->m_page == first->m_page; ++i) {
+    const zqTmpStr<wchar_t> text = Trimmed(line->m_unicode.Get());
+    if (HasTelephoneNumber(View(text))) return IsWholeSentence(View(text)) ? nullptr : line;
+    if (i > 0 && NamesTown(View(text))) return line;
+    if (!HasPlaceNumber(View(text))) return nullptr;
+    slot = NextSlot(slot);
+    line = CurrPGData(slot);
+  }
+  return nullptr;
 }
 
 uint32_t zqParagraphIndex::SlotOf(const zqCSO& object) const {

@@ -54,9 +54,13 @@ class zqParagraphIndex {
   }
   /// A table or picture follows at once.
   bool IsAboveDiagram(uint32_t slot) const;
+  bool IsBelowFigure(uint32_t slot) const;
   /// The last of several texts below each other, before those beside them: it may say what comes of them, or
   /// who wrote them, but hardly ever heads the next column.
   bool EndsColumn(uint32_t slot) const;
+  /// The town or telephone number that an address ends with, which begins with "Pier Road 4"; null for other
+  /// text.
+  const zqPGData* EndOfAddress(uint32_t slot) const;
   /// 0 for what is no paragraph, or has no record.
   uint32_t SlotOf(const zqCSO& object) const;
   zqPGData* RecordOf(const zqCSO& object) const { return CurrPGData(SlotOf(object)); }
