@@ -349,6 +349,25 @@ def letterhead():
     return f"BT 26 TL 72 760 Td {head} /B 16 Tf 0 -10 Td (Repairs) ' 14 TL 0 -10 Td {text} {notice} /B 13 Tf (Fees) ' {text} {text} {hours} ET"
 
 
+def pictures():
+    """Each has its name below it, in the middle of the column and in the size of the text."""
+    long = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
+    text = f"/F 11 Tf {long} (It pays for each day.) ' {long} ET\n"
+    page = ""
+    for top, name in ((740, "Boats at the old pier"), (500, "Nets that dry in the sun"), (260, "Lamps on a winter day")):
+        lines = "".join(f"{206 + 40 * n} {top - 130} m 306 {top - 50} l {246 + 30 * n} {top - 100} l S\n" for n in range(6))
+        page += f"BT 14 TL 72 {top} Td {text}{lines}BT /I 11 Tf {312 - 2.3 * len(name)} {top - 150} Td ({name}) Tj ET BT 14 TL 72 {top - 160} Td {text}"
+    return page
+
+
+def single_titles():
+    """An advertisement whose title is a sentence, and two sheets that begin with the same title."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' " * 3
+    title = "(The best boats for rivers) ' (and lakes may now) ' (be bought) ' (in our harbour.) '"
+    sheets = [f"BT 14 TL 72 740 Td /B 14 Tf (Boats for Sale) ' 0 -14 Td {text} /B 11 Tf 0 -14 Td ({name}) ' {text} ET" for name in ("Ferries", "Rafts")]
+    return [[f"BT 30 TL 72 740 Td /F 26 Tf {title} 14 TL 0 -30 Td {text} 0 -14 Td {text} ET"], sheets]
+
+
 def bill():
     """Who sends it and who pays it stand above their addresses, of which some lines are large, too."""
     text = "/F 9 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '" * 3
@@ -671,6 +690,12 @@ def main():
         last = [text.strip() for _, tag, text in elements(host, place / "names.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "newsletter.pdf").write_text(pdf([newsletter()]))
         news = [text.strip() for _, tag, text in elements(host, place / "newsletter.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "pictures.pdf").write_text(pdf([pictures(), *chapters(2)]))
+        pictured = [text.strip() for _, tag, text in elements(host, place / "pictures.pdf", place) if re.fullmatch(r"H\d", tag)]
+        single = []
+        for pages in single_titles():
+            (place / "single.pdf").write_text(pdf(pages))
+            single.append([text.strip() for _, tag, text in elements(host, place / "single.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "bill.pdf").write_text(pdf([bill()]))
         payable = [text.strip() for _, tag, text in elements(host, place / "bill.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "advertisements.pdf").write_text(pdf([advertisements()]))
@@ -801,6 +826,9 @@ def main():
         "a bold name at the end of a column": (last, ["1 Water", "2 Roads"]),
         "a title at the end of a column, which looks like those above their texts": (news, ["New Nets", "Old Boats", "Lost Lamps"]),
         "speakers, also at the end of a page": (speakers[:-8], [*["ANNA", "BEN"] * 4, "ANNA"] * 4),
+        "names below pictures": (pictured, ["1 Water", "2 Roads"]),
+        "a sentence in display type, and the title that two sheets have in common": (
+            single, [["The best boats for rivers and lakes may now be bought in our harbour."], ["Boats for Sale", "Ferries", "Rafts"]]),
         "names and numbers of addresses, beside a larger title": (payable, ["INVOICE"]),
         "titles over telephone numbers in columns": (advertised, ["Harbour Notes", "For Sale", "Wanted", "Lost"]),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),

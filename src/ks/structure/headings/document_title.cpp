@@ -14,9 +14,12 @@ bool HeadsPart(const zqPGData& heading) {
          *Trimmed(heading.m_unicode.Get()).LastChar() == L':';
 }
 
-/// Each line of a title may say something of its own, however many there are.
-bool MayNameDocument(const zqPGData& record) {
-  return MayBeTitle(record) || (ReadsAsTitle(record) && LineCount(record) <= CountWords(record.m_text));
+/// Each line of a title may say something of its own, however many there are. In display type it may be a
+/// whole sentence.
+bool MayNameDocument(const zqPGData& record, float sizeOfText) {
+  const bool reads =
+      record.m_font.vSize >= 2 * sizeOfText ? ReadsAsTitleOrStatement(record) : ReadsAsTitle(record);
+  return MayBeTitle(record) || (reads && LineCount(record) <= CountWords(record.m_text));
 }
 
 bool IsClearlyLarger(const zqPGData& line, const zqPGData& other) {
@@ -46,7 +49,7 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
   for (uint32_t slot = page->first; slot <= page->last && text == nullptr && !isAboveDiagram; ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
     if (record == nullptr || record->m_headsNothing || record->m_runsIn) continue;
-    if (record != heading && MayNameDocument(*record)) {
+    if (record != heading && MayNameDocument(*record, doc.fonts.UsualSize())) {
       lines.push_back(slot);
       isAboveDiagram = doc.index.IsAboveDiagram(slot);
     } else if (record == heading || HasLongWord(View(record->m_unicode.Get()))) {

@@ -431,9 +431,21 @@ class Filter {
   /// a play, but they stand elsewhere, too.
   bool IsRunningTitle(const zqDocStructure& c) const {
     const int32_t here = m_recurrence.CountTitles(c), others = here - 1;
-    if (m_doc.series.CountTitle(*c.m_pgData) || 3 * here < m_recurrence.CountHeads(c)) return false;
+    if (m_doc.series.CountTitle(*c.m_pgData) || 3 * here < m_recurrence.CountHeads(c) || NamesDocument(c))
+      return false;
     return ((others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0)) || IsRunningHead(c)) &&
            StandsAtEdge(c);
+  }
+
+  /// The largest text of the first page does, above all others, though each page may begin with it.
+  bool NamesDocument(const zqDocStructure& c) const {
+    for (uint32_t slot = 1; slot < m_doc.index.NumSlots(); ++slot) {
+      const zqPGData* const other = m_doc.index.CurrPGData(slot);
+      if (other == nullptr || other == c.m_pgData) continue;
+      if (other->m_page != c.m_page) return other->m_page > c.m_page;
+      if (other->m_font.vSize >= c.Font().vSize || other->AsRead().top < c.Rect().top) return false;
+    }
+    return true;
   }
 
   /// Above or below all other text of its page, that in tables too. What stands between recurs as

@@ -69,7 +69,7 @@ bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
          (line.m_colour > kBlack && line.m_colour != text.m_colour);
 }
 
-bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
+bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords) {
   constexpr uint32_t kMixedFontShare = 40;  // percent of the characters
   const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
   if (paragraph.m_font.faceCount <= kMixedFontShare || paragraph.m_type == zqTextCaption ||
@@ -79,7 +79,11 @@ bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
          !IsBullet(paragraph.m_text) && !HasEquation(text) && !HasUnknownSigns(View(text)) &&
          View(text).find(L'=') == std::wstring_view::npos && !TellsContact(View(text)) &&
          !HasFiveDots(paragraph.m_text) && View(text).find(L"____") == std::wstring_view::npos &&
-         CountWords(paragraph.m_text) <= mostWords && !IsStatement(paragraph);
+         CountWords(paragraph.m_text) <= mostWords;
+}
+
+bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
+  return ReadsAsTitleOrStatement(paragraph, mostWords) && !IsStatement(paragraph);
 }
 
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords) {
@@ -101,6 +105,12 @@ zqTitleLooks::Look zqTitleLooks::WithoutCapitals(Look look) {
 }
 
 namespace {
+
+/// As the name of the picture above it is.
+bool IsOnlyCentredOver(zqPGData line, const zqPGData& text) {
+  line.m_placement.m_horzAlign = zqAlignNone;
+  return !StandsOutFrom(line, text);
+}
 
 /// Whether a text stands behind the first lines of another, as the date of a post does, and what comes after
 /// it below both: that is what the other heads.
@@ -126,6 +136,7 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   if (isBeside) next = after;
   Use use = UseOf(paragraph, next);
   if (use == kUnknown && !isBeside && index.EndsColumn(slot)) use = kLast;
+  if (use == kTitle && index.IsBelowFigure(slot) && IsOnlyCentredOver(paragraph, *next)) use = kOther;
   const bool isAmidText = use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
                           previous->m_font.vSize < paragraph.m_font.vSize;
   const auto count = [use, isAmidText](Uses& uses) {

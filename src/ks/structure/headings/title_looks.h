@@ -8,6 +8,8 @@ class zqParagraphIndex;
 
 /// By its words: they are few, and no sentence, formula or address.
 bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords = 14);
+/// The same of what may be a sentence.
+bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords = 14);
 /// The same, on few lines: a remark at the side of a picture has more.
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = 14);
 /// A title may be one, but seldom is.
