@@ -80,13 +80,12 @@ class RegionRun {
           (outline & text) && outline.Area() <= text.Area() ? LinesUnder(outline) : std::vector<zqCSO*>();
       const bool isInline = !over.empty() && StandsInLine(outline.GetRect(), *over.front());
       SetPlacement(*figure, isInline ? zqPlaceInline : zqPlaceBlock);
-      zqCSO* const text = over.empty() ? nullptr : over.front()->GetMy(zqTypeParagraph);
+      zqCSO* next = over.empty() ? FindFollower(*figure) : over.front()->GetMy(zqTypeParagraph);
       // A chart may only reach up into the text above it, with an empty edge.
       const zqSegm rows = outline.GetRect().YProj();
-      const bool isBelow =
-          text == nullptr || (text->Before() < rows.start && text->After() < segm::Middle(rows));
-      const bool placed = isInline ? OrderInline(*figure, *over.front())
-                                   : PlaceBefore(*figure, isBelow ? FindFollower(*figure) : text);
+      if (!over.empty() && next->Before() < rows.start && next->After() < segm::Middle(rows))
+        next = next->NextSiblingOfType(zqAnyBlock);
+      const bool placed = isInline ? OrderInline(*figure, *over.front()) : PlaceBefore(*figure, next);
       if (!placed) return false;
       figure->SetTempBool(true, kPlaced);
     }
