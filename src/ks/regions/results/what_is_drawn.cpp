@@ -1,7 +1,6 @@
 #include "ks/regions/results/what_is_drawn.h"
 
 #include <algorithm>
-#include <cwctype>
 #include <map>
 #include <vector>
 
@@ -61,17 +60,14 @@ bool BelongsToDrawing(const zqRegionPage& page, const zqGraphicElem& figure) {
   return false;
 }
 
-bool IsNumeral(wchar_t c) { return std::iswdigit(static_cast<wint_t>(c)) != 0; }
-
 /// Whether a line has more letters than digits, and signs do not prevail.
 bool IsWorded(std::wstring_view text) {
-  const auto letters = std::ranges::count_if(text, IsLetter);
-  return letters > std::ranges::count_if(text, IsNumeral);
+  return std::ranges::count_if(text, IsLetter) > std::ranges::count_if(text, IsPlainDigit);
 }
 
 /// A word or a number with its unit, such as a price.
 bool SaysSomething(const zqTxtLn* line) {
-  const auto tells = [](wchar_t c) { return IsLetter(c) || IsNumeral(c); };
+  const auto tells = [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); };
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line->cso));
   return text.length() >= 2 && std::ranges::any_of(View(text), tells);
 }
@@ -403,7 +399,8 @@ bool FindTitles(const zqRegionPage& page, bool diagram, int32_t usualSize,
 const zqTxtLn* NumberedText(const zqRegionPage& page, const zqTxtLn& number) {
   constexpr int32_t kFarthest = 3;  // lines
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*number.cso));
-  if (text.length() == 0 || text.length() > 2 || !std::ranges::all_of(View(text), IsNumeral)) return nullptr;
+  if (text.length() == 0 || text.length() > 2 || !std::ranges::all_of(View(text), IsPlainDigit))
+    return nullptr;
   const zqRect& place = number.cso->m_visRect;
   const zqRect behind(place.top, place.bottom, place.right, place.right + kFarthest * page.avgLineSize);
   for (const int32_t i : LinesNear(page, behind)) {
@@ -446,7 +443,14 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
     words += p.words, inSentences += p.words, ++sentences;
   const bool explained = 2 * inSentences > words;
   const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
-  const bool table = !diagram && HoldsTable(page, figure.rect);
+  // What stands in rows, as the pictures do on which it lies, tells of each of them.
+  const auto hasMostText = [&](const zqRect& picture) {
+    const auto isOn = [&](const zqTxtLn* line) { return StandsOn(line->cso->m_visRect, picture); };
+    return 2 * std::ranges::count_if(lines, isOn) > std::ssize(lines);
+  };
+  const bool labelled =
+      2 * beside < std::ssize(paragraphs) && std::ranges::none_of(parts.pictures, hasMostText);
+  const bool table = !diagram && !labelled && HoldsTable(page, figure.rect);
   const auto isText = [&](const zqTxtLn* line) { return SaysSomething(line) || NumberedText(page, *line); };
   const bool onGround =
       !diagram && (title || table || (parts.AreGround() && std::ranges::any_of(lines, isText)));
