@@ -126,6 +126,9 @@ STEPS = "".join(f"0.9 g {x} {y} m {x + 150} {y} l {x + 158} {y + 8} l {x + 158} 
                 for x, y, count in ((100, 560, 4), (100, 460, 4), (100, 360, 1), (300, 360, 4), (300, 460, 1), (300, 560, 1))) + "".join(
     f"{x} {y} m {x + 4} {y + 12} l {x + 2} {y + 12} l {x + 2} {y + 30} l {x - 2} {y + 30} l {x - 2} {y + 12} l {x - 4} {y + 12} l f\n"
     for x in (170, 370) for y in (430, 530)) + "258 395 m 292 395 l S\n"
+# Boxes with a word on each, and arrows as broad as a band between them.
+BROAD_ARROWS = "".join(f"{x} 360 80 80 re S\n" + text(395, "line", x + 20) for x in (100, 220, 340)) + "".join(
+    f"{x} 395 m {x + 25} 395 l {x + 25} 385 l {x + 40} 400 l {x + 25} 415 l {x + 25} 405 l {x} 405 l h S\n" for x in (180, 300))
 DOTS = "".join(polygon(270 + 6 * i, 355 + 6 * row, 4, 4) + ("f\n" if row or i == 9 else "")
                for row in range(15) for i in range(10))
 # So many strokes that they are not looked at one by one, with large and small names on them.
@@ -230,6 +233,7 @@ PAGES = {
     "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 0),
     "labels_round_a_grid": (document(in_gap(CURVE_ON_A_GRID)), "16 F 16", 20),
     "steps_that_are_told": (document(lines(84, 4) + STEPS + lines(472, 16)), "8 F 5 F F 22", 1),
+    "steps_with_broad_arrows": (document(in_gap(BROAD_ARROWS)), "16 F 16", 0),
     "area_over_the_foot_of_the_sheet": (document(lines(84, 20) + FILL.format(
         "0 0 m 0 180 l 120 240 l 250 200 l 380 300 l 500 260 l 612 320 l 612 0 l h") + "".join(
             text(772, "line", 40 + 100 * i) for i in range(6))), "20 F", 0),

@@ -126,3 +126,18 @@ bool zqChartTexts::AreSteps(const zqRect& line, const zqRect& next) const {
   };
   return leadsOn(line, next) && leadsOn(next, line);
 }
+
+bool IsBroadArrow(const zqGraphic& path) {
+  constexpr size_t kWithOneHead = 7, kWithTwoHeads = 10;  // corners
+  if (path.m_data.size() > zqGraphic::kMaxExactData) return false;
+  const std::vector<Trace> traces = TracesOf(path);
+  if (traces.size() != 1) return false;
+  const Trace& corners = traces.front();
+  const size_t count = corners.size();
+  size_t slanted = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const zqPoint &from = corners[i], &to = corners[(i + 1) % count];
+    slanted += std::min(std::abs(from.x - to.x), std::abs(from.y - to.y)) > 1;
+  }
+  return (count == kWithOneHead && slanted == 2) || (count == kWithTwoHeads && slanted == 4);
+}

@@ -4,6 +4,7 @@
 #include "foundation/rect.h"
 
 class zqCSO;
+class zqGraphic;
 
 struct zqArrow {
   zqPoint from, to;
@@ -12,6 +13,9 @@ struct zqArrow {
 
 /// Lines with a filled triangle at their end.
 std::vector<zqArrow> FindArrows(const std::vector<zqCSO*>& drawings);
+
+/// Whether a path is the outline of an arrow as broad as a band, with a head at one end or both.
+bool IsBroadArrow(const zqGraphic& path);
 
 /// The texts between which arrows lead, as on a flow chart. Each is complete, whatever stands beside it.
 class zqChartTexts {

@@ -4,6 +4,7 @@
 #include <set>
 #include <vector>
 
+#include "ks/common/arrows.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/elements.h"
@@ -69,7 +70,7 @@ Links FindLinks(const zqRegionPage& page, Elements& lines) {
   for (zqGraphicElem& element : Principals(page)) {
     const bool ground = element.ground || element.IsArtifact();
     if (!element.cso->IsOfType(zqAnyPath) || (ground && !HasSentences(LinesOn(page, element)))) continue;
-    if (IsShape(page, element)) {
+    if (IsShape(page, element) && !(IsBroadArrow(*PathOf(element.cso)) && LinesOn(page, element).empty())) {
       links[&element];
     } else if (!ground && 2 * LongerSide(element.rect) > page.avgLineSize) {
       others.insert(&element);
@@ -81,13 +82,13 @@ Links FindLinks(const zqRegionPage& page, Elements& lines) {
   }
   for (zqGraphicElem* line : others) {
     Elements ends;
-    for (zqGraphicElem* shape : index.Near(Inflated(line->rect, page.avgLineSize)))
-      if (links.contains(shape) && !lines.contains(shape) && EndsAt(*line, shape->rect, page.avgLineSize))
+    const int32_t breadth = IsBroadArrow(*PathOf(line->cso)) ? ShorterSide(line->rect) : 0;
+    const int32_t head = std::max(page.avgLineSize, breadth);
+    for (zqGraphicElem* shape : index.Near(Inflated(line->rect, head)))
+      if (links.contains(shape) && !lines.contains(shape) && EndsAt(*line, shape->rect, head))
         ends.insert(shape);
-    const auto isApart = [&](const zqGraphicElem* end) {
-      return !RectsOverlap(end->rect, (*ends.begin())->rect);
-    };
-    if (std::ranges::none_of(ends, isApart)) continue;
+    const auto isAtFirst = [&](auto* end) { return RectsOverlap(end->rect, (*ends.begin())->rect); };
+    if (std::ranges::all_of(ends, isAtFirst)) continue;
     for (zqGraphicElem* end : ends) links[end].insert(line);
     links[line] = std::move(ends);
     lines.insert(line);
