@@ -1192,6 +1192,17 @@ TEST_F(DocStructure, OnlyBesideAFigureANumberedWordIsACaption) {
   EXPECT_EQ(HeadingLevelsFound(), "111111111");
 }
 
+// It names the bank and the register in more lines than the letter has.
+TEST_F(DocStructure, TheFootOfAShortLetterIsNotItsText) {
+  constexpr Style kLetter{.lines = 1}, kFoot{.size = 7, .lines = 4};
+  Add("Invoice", kLarge);
+  for (const char* text : {"Dear", "Please", "Yours", "Anne"}) Add(text, kLetter);
+  top += 2000;
+  for (const char* text : {"Harbour", "Bank", "mail@harbour.example"}) Add(text, kFoot);
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Invoice P:Dear P:Please P:Yours P:Anne P:Harbour P:Bank P:mail@harbour.example]");
+}
+
 TEST_F(DocStructure, ATableOrAPictureIsEnoughForATitle) {
   Add("Water supply", kLarge);
   Add("text");
