@@ -79,7 +79,25 @@ bool zqLineObstacles::StandsBetween(zqCSO& measure, const zqRect& a, const zqRec
   const zqWritingMode mode = measure.EffectiveWritingMode();
   const bool horizontal = IsModeOfRows(mode) || mode == zqWriteHorz;
   return StandsBetween(m_blocks, measure, a, b) || StandsBetween(m_closeColumns, measure, a, b) ||
-         StandsBetween(horizontal ? m_verticalRules : m_horizontalRules, measure, a, b);
+         StandsBetween(horizontal ? m_verticalRules : m_horizontalRules, measure, a, b) ||
+         (horizontal && StandBelowRulesOfTheirOwn(a, b));
+}
+
+bool zqLineObstacles::StandBelowRulesOfTheirOwn(const zqRect& a, const zqRect& b) const {
+  constexpr int32_t kLeastRoom = 8;  // heights of the text below; the bar of a fraction is shorter
+  const auto ruleAbove = [&rules = m_horizontalRules.byTop](const zqRect& text) -> const zqRect* {
+    const int32_t height = text.Height(), tolerance = height / 4;
+    auto at = std::ranges::upper_bound(rules, text.top - height, {}, &zqRect::top);
+    for (; at != rules.end() && (*at)->top < text.top; ++at)
+      if ((*at)->left <= text.left + tolerance && (*at)->right >= text.right - tolerance &&
+          (*at)->Width() > kLeastRoom * height)
+        return *at;
+    return nullptr;
+  };
+  const zqRect *first = ruleAbove(a), *second = ruleAbove(b);
+  return first != nullptr && second != nullptr &&
+         int64_t{std::max(first->left, second->left)} - std::min(first->right, second->right) >
+             std::max(a.Height(), b.Height());
 }
 
 bool zqLineObstacles::StandsBetween(const Obstacles& obstacles, zqCSO& measure, const zqRect& a,

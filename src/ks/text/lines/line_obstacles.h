@@ -7,7 +7,8 @@
 class zqCSO;
 
 /// What keeps two pieces of text on one baseline apart: boxes, pictures, tables, and rules across the line,
-/// but not those of squared paper. While lines are made, also the space between close columns.
+/// but not those of squared paper. While lines are made, also the space between close columns. The names
+/// below the lines to sign on are apart as these are.
 ///
 /// It points at the rectangles of the page's objects, so they must stay while it is in use.
 class zqLineObstacles {
@@ -27,6 +28,7 @@ class zqLineObstacles {
   static Obstacles Find(zqCSO& page, uint32_t types);
   static Obstacles Sorted(std::vector<const zqRect*> rects);
   static void LeaveOutSquares(zqCSO& page, Obstacles& verticalRules);
+  bool StandBelowRulesOfTheirOwn(const zqRect& a, const zqRect& b) const;
   static bool StandsBetween(const Obstacles& obstacles, zqCSO& measure, const zqRect& a, const zqRect& b);
 
   Obstacles m_blocks;
