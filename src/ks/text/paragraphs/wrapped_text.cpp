@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 #include <string_view>
+#include <utility>
 #include <vector>
 
-#include "foundation/word_count.h"
+#include "foundation/letter_case.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -26,16 +26,20 @@ bool BeginsAtMargin(const zqParagraph& paragraph) {
   return paragraph.m_horzAlign == zqAlignStart || paragraph.m_horzAlign == zqAlignJustify;
 }
 
-/// Whether each line says something by itself, as in an address: it has a few words, and no sentence runs on
-/// in the next one. So none goes on elsewhere.
-bool IsToldByLines(std::span<zqTextLine* const> lines) {
-  constexpr size_t kMostWords = 6;
+/// Whether each line says something by itself, as in an address: it has a few words beside its numbers, and
+/// no sentence runs on in the next one. So none goes on elsewhere.
+bool IsToldByLines(const std::vector<zqTextLine*>& lines) {
+  constexpr int32_t kMostWords = 5;
   const auto goesOn = [](const zqTextLine* line, const zqTextLine* next) { return MayGoOn(*line, *next); };
-  if (lines.size() < 2 || std::ranges::adjacent_find(lines, goesOn) != lines.end()) return false;
-  const auto full = lines.first(lines.size() - 1);  // in running text
-  size_t words = 0;
-  for (const zqTextLine* line : full) words += static_cast<size_t>(CountWords(View(WideTextOf(*line))));
-  return words <= kMostWords * full.size();
+  const auto isShort = [](const zqTextLine* line) {
+    const zqTmpStr<wchar_t> text = WideTextOf(*line);
+    int32_t words = 0;
+    wchar_t before = L' ';
+    for (const wchar_t c : View(text)) words += std::exchange(before, c) == L' ' && IsLetter(c);
+    return words <= kMostWords;
+  };
+  return lines.size() > 1 && std::ranges::all_of(lines, isShort) &&
+         std::ranges::adjacent_find(lines, goesOn) == lines.end();
 }
 
 size_t CountLines(const zqParagraph& paragraph) { return paragraph.NumDescendentsOfType(zqTypeTextLine); }
