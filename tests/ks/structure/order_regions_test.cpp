@@ -434,6 +434,24 @@ TEST_F(OrderRegionsTest, ShortTextsAreReadBeforeWhatTheyName) {
   }
 }
 
+TEST_F(OrderRegionsTest, NamesMayStandOnArrows) {
+  // The arrows are a drawing, and stay one.
+  Start(R"(Page
+  Figure @arrows
+    GraphicRect y950..1130 x280..720 fill=red
+    TextLine "1899 " y1000..1080 x300..700 size=10
+    GraphicRect y1450..1630 x280..720 fill=red
+    TextLine "1901 " y1500..1580 x300..700 size=10
+  Region @texts
+    TextLine "The harbour " y600..800 x1300..4400 size=20
+    TextLine "Begun, " y1000..1080 x1300..4400 size=10
+    TextLine "with ten men. " y1100..1180 x1300..2400 size=10
+    TextLine "Built. " y1500..1580 x1300..4400 size=10)");
+  Figure("arrows");
+  Region("texts");
+  EXPECT_EQ(Order(), "The harbour  1899  Begun, with ten men.  1901  Built.  Figure");
+}
+
 TEST_F(OrderRegionsTest, ABoxAtTheEndOfAColumnCutsNoSentence) {
   struct Case {
     const char *box, *rest;

@@ -35,11 +35,12 @@ zqCSO* TakeOut(const std::vector<zqCSO*>& lines, std::vector<zqCSO*>& order) {
   std::vector<zqOrderElem> parts(1);
   zqCSO* const text = parts.front().object = lines.front()->Parent();
   const auto isTaken = [&](const zqCSO* line) { return std::ranges::count(lines, line) > 0; };
-  if (std::ranges::all_of(zqKids(*text, zqTypeTextLine), isTaken)) {
+  const bool isText = text->IsOfType(zqTypeRegion);
+  if (isText && std::ranges::all_of(zqKids(*text, zqTypeTextLine), isTaken)) {
     std::erase(order, text);
     return text;
   }
   if (!LiftOut(parts, 0, lines)) return nullptr;
-  PlaceRound(parts.front(), zqKids(*text, zqTypeTextLine));
+  if (isText) PlaceRound(parts.front(), zqKids(*text, zqTypeTextLine));
   return parts.back().object;
 }

@@ -14,6 +14,6 @@ void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines);
 /// anew. False when there is no memory left.
 bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zqCSO*>& lines);
 
-/// Takes some lines of one region out of the order: that region, or a new one where it has others. Null when
-/// there is no memory left.
+/// Takes some lines of one region out of the order: that region, or a new one where it has others. A drawing
+/// stays without those that stood on it. Null when there is no memory left.
 zqCSO* TakeOut(const std::vector<zqCSO*>& lines, std::vector<zqCSO*>& order);

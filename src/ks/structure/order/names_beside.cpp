@@ -9,6 +9,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/regions/graphics/shapes.h"
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/texts_at_pictures.h"
 #include "model/region.h"
@@ -51,16 +52,34 @@ bool IsFewWords(const Objects& text) {
          !IsRunningText(lines);
 }
 
-/// The lines of a region from the top, parted where more than a line would fit between them. Nothing when it
-/// holds else.
-std::vector<Objects> NamesIn(const zqCSO& region, const zqOrderFrame& frame) {
-  Objects lines = zqAllKids(region);
-  if (!region.IsOfType(zqTypeRegion) || zqKids(region, zqTypeTextLine).size() != lines.size()) return {};
+/// Whether each line of a drawing has a box or an arrow of its own there.
+bool HaveOwnGrounds(zqCSO& figure, const Objects& lines) {
+  constexpr int32_t kInside = 90;  // percent
+  const Objects paths = zqCollect(figure, zqAnyPath);
+  return std::ranges::all_of(lines, [&](const zqCSO* line) {
+    const auto isGround = [&](const zqCSO* path) {
+      return IsFilled(path) && path->m_visRect.Contains(line->m_visRect, kInside);
+    };
+    const auto ground = std::ranges::find_if(paths, isGround);
+    return ground != paths.end() && std::ranges::count_if(lines, [&](const zqCSO* other) {
+                                      return (*ground)->m_visRect.Contains(other->m_visRect, kInside);
+                                    }) == 1;
+  });
+}
+
+/// The lines of a region from the top, parted where more than a line would fit between them, or each of those
+/// on the arrows of a drawing. Nothing when there is else.
+std::vector<Objects> NamesIn(zqCSO& block, const zqOrderFrame& frame) {
+  Objects lines = zqKids(block, zqTypeTextLine);
+  if (block.IsOfType(zqTypeFigure) ? !HaveOwnGrounds(block, lines)
+                                   : !block.IsOfType(zqTypeRegion) || lines.size() != zqAllKids(block).size())
+    return {};
   std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
   std::vector<Objects> parts;
   for (zqCSO* line : lines) {
     const zqRect place = frame.AsRead(line->m_visRect);
-    if (parts.empty() || place.top - PlaceOfAll(parts.back(), frame).bottom > place.Height())
+    if (parts.empty() || block.IsOfType(zqTypeFigure) ||
+        place.top - PlaceOfAll(parts.back(), frame).bottom > place.Height())
       parts.emplace_back();
     parts.back().push_back(line);
   }
@@ -172,6 +191,7 @@ Entries NamedBy(const std::vector<Objects>& names, const std::vector<Row>& rows,
   std::vector<size_t> items;  // of a list, which begin before their own lines
   for (size_t i = 0; i < rows.size(); ++i)
     if (left(rows[i]) <= outermost + height / 2) items.push_back(i);
+  if (items.size() == names.size() + 1) items.erase(items.begin());  // a title may begin there, too
   std::vector<size_t> whole = BelowWhites(rows, names.size() - 1, height);
   if (!whole.empty()) whole.push_back(0);
   // Something may stand above the first that they name.
@@ -243,7 +263,8 @@ bool PutTextsToNames(Objects& order, const zqOrderFrame& frame) {
       read.push_back(TakeOut(names[k], order));
       if (read.back() == nullptr || !TakeRows(rows, entries[k], texts, order, read)) return false;
     }
-    if (order.size() > i && order[i] == first) ++i;  // the title that stands above them
+    if (order.size() > i && order[i] == first && first->IsOfType(zqTypeRegion))
+      ++i;  // the title that stands above them
     order.insert(order.begin() + static_cast<ptrdiff_t>(i), read.begin(), read.end());
     i += read.size() - 1;
   }
