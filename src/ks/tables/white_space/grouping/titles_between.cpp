@@ -191,7 +191,9 @@ std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region) {
     const bool isGroup =
         headsRows && HasHead(all.subspan(first, title - first)) && !HasHead(all.subspan(title + 1));
     if (isGroup || (!headsRows && !IsTable(page, upper, all))) continue;
-    titles.push_back(matrix[title].bounds.YProj());
+    // Closely set heads touch the letters of the title that reach below its line.
+    const zqSegm height = matrix[title].bounds.YProj();
+    titles.emplace_back(height.start, std::min(height.end, matrix[title + 1].bounds.top - 1));
     first = title + 1;
   }
   return titles;
