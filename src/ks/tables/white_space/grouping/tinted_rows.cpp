@@ -279,9 +279,15 @@ class TintedRows {
       if (!(filled & head)) m_columns += head;
     return true;
   }
+  /// What has several texts in one column is a row of another table.
   bool BelongsBeside(const Row& row, int32_t edge, int32_t reach) const {
     const zqRect& place = row.text.place;
-    return place.YProj().DistFrom({edge, edge}) <= reach && IsRow(row) && HoldsText(row.text);
+    const auto hasSeveral = [&](const zqSegm& column) {
+      return std::ranges::count_if(row.text.cells,
+                                   [&](const zqSegm& cell) { return Overlap(cell, column); }) > 1;
+    };
+    return place.YProj().DistFrom({edge, edge}) <= reach && IsRow(row) && HoldsText(row.text) &&
+           std::ranges::none_of(m_columns, hasSeveral);
   }
 
   const Lines& m_lines;
