@@ -28,15 +28,17 @@ OneDSet RuledGaps(zqPageRules& rules, const zqTableLayout& table, int32_t lines)
   return ruled;
 }
 
-/// Gives each gap between rows a separator: the rule that spans the table there, else a new one. It leaves
-/// out the cells that span both rows.
+/// Gives each gap between rows a separator: the rule that spans the table there, else a new one. What reaches
+/// into a row is the tint of one. It leaves out the cells that span both rows.
 void AddAndCheckHorzBeams(zqPageRules& rules, const zqTableLayout& table,
                           const std::vector<zqRect>& spanning) {
+  const int32_t reach = table.minLineHeight / 4;
   for (const zqSegm& gap : Gaps(table.rows)) {
     if (gap.start <= table.rect.top) continue;
     const std::vector<zqBeam*> near = rules.Touching(gap, true);
     const auto rule = std::ranges::find_if(near, [&](const zqBeam* beam) {
       return Overlap(PlaceOf(*beam), RectOver(gap, table.rect.XProj())) &&
+             Holds({gap.start - reach, gap.end + reach}, PlaceOf(*beam).YProj()) &&
              SpansTable(*beam, table.rect, table.minLineHeight);
     });
     if (rule != near.end()) {
