@@ -90,22 +90,30 @@ bool IsStreet(const zqTextLine& line) {
          std::ranges::any_of(words, isName);
 }
 
+bool IsCapital(wchar_t c) { return IsLetter(c) && !IsSmallLetter(c); }
+
+/// "LS1 4DY".
+bool EndsInBritishPostcode(const std::vector<std::wstring>& words) {
+  if (words.size() < 2) return false;
+  const std::wstring &last = words.back(), &before = words[words.size() - 2];
+  return last.size() == 3 && IsPlainDigit(last[0]) && IsCapital(last[1]) && IsCapital(last[2]) &&
+         IsCapital(before[0]) && std::ranges::any_of(before, IsPlainDigit);
+}
+
 /// "80100 ABBEVILLE", "D-10115 Berlin", "Springfield, IL 62701" or "Leeds LS1 4DY".
 bool IsPlaceWithPostcode(const zqTextLine& line) {
   constexpr ptrdiff_t kShortest = 4, kLongest = 8;
   const std::vector<std::wstring> words = WordsOf(line);
   if (words.size() < 2 || !HasLongWord(View(WideTextOf(line)))) return false;
-  const auto isCapital = [](wchar_t c) { return IsLetter(c) && !IsSmallLetter(c); };
   std::wstring_view first = words.front();
   const size_t dash = first.find(L'-');  // behind the country
-  if (dash < 3 && std::ranges::all_of(first.substr(0, dash), isCapital)) first.remove_prefix(dash + 1);
-  if (IsNumber(first, kShortest, kLongest)) return isCapital(words[1].front());
+  if (dash < 3 && std::ranges::all_of(first.substr(0, dash), IsCapital)) first.remove_prefix(dash + 1);
+  if (IsNumber(first, kShortest, kLongest)) return IsCapital(words[1].front());
 
   const std::wstring &last = words.back(), &before = words[words.size() - 2];
   if (IsNumber(last, kShortest, kLongest))
-    return before.size() > 1 && before.size() < 4 && std::ranges::all_of(before, isCapital);
-  return words.size() > 2 && last.size() == 3 && IsPlainDigit(last[0]) && isCapital(last[1]) &&
-         isCapital(last[2]) && isCapital(before[0]) && std::ranges::any_of(before, IsPlainDigit);
+    return before.size() > 1 && before.size() < 4 && std::ranges::all_of(before, IsCapital);
+  return words.size() > 2 && EndsInBritishPostcode(words);
 }
 
 }  // namespace
@@ -164,8 +172,18 @@ bool AreTwins(std::span<const std::vector<zqTextLine*>> texts) {
 }
 
 bool IsPostalAddress(zqTextPieces text) {
-  const auto isPlace = [](const zqTextLine* line) { return IsPlaceWithPostcode(*line); };
+  const auto isPlace = [](const zqTextLine* line) {
+    return IsPlaceWithPostcode(*line) || EndsInBritishPostcode(WordsOf(*line));
+  };
   const auto place = std::ranges::find_if(text, isPlace);
-  return place != text.end() && place - text.begin() >= 2 && text.end() - place <= 2 &&
-         IsStreet(**(place - 1)) && std::none_of(place + 1, text.end(), isPlace);
+  if (place == text.end() || text.end() - place > 2 || std::any_of(place + 1, text.end(), isPlace))
+    return false;
+  auto street = place;
+  // Town and county may stand above a code.
+  const auto namesPlace = [](const zqTextLine* line) {
+    return std::ranges::none_of(View(WideTextOf(*line)), IsWideDigit);
+  };
+  if (!IsPlaceWithPostcode(**place))
+    while (place - street < 2 && street - text.begin() > 2 && namesPlace(*(street - 1))) --street;
+  return street - text.begin() >= 2 && IsStreet(**(street - 1));
 }
