@@ -59,6 +59,23 @@ bool isEmbedded(QPDFObjectHandle font) {
                                        descriptor.hasKey("/FontFile3"));
 }
 
+/// Whether a blank of the font is one in every viewer: they bring its glyphs themselves, and the file gives
+/// the code to no other.
+bool hasBlankOfViewer(QPDFObjectHandle font) {
+  if (isEmbedded(font)) return false;
+  auto encoding = font.getKey("/Encoding");
+  auto differences = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
+  if (!differences.isArray()) return true;
+  long long code = 0;
+  for (auto& item : differences.getArrayAsVector()) {
+    if (item.isInteger())
+      code = item.getIntValue();
+    else if (code++ == ' ')
+      return item.isNameAndEquals("/space");
+  }
+  return true;
+}
+
 enum Needs : unsigned { needsFill = 1, needsStroke = 2, needsAll = 7 };
 
 bool sameColor(const HostColorSpec& x, const HostColorSpec& y) {
@@ -838,9 +855,13 @@ class Writer {
     set(now.charSpace, rounded(fromFixed(run.text.charSpacing) * size, 0.5 / 65536 * size), "Tc");
     set(now.wordSpace, rounded(fromFixed(run.text.wordSpacing) * size, 0.5 / 65536 * size), "Tw");
     set(now.scaling, percent, "Tz");
-    if (now.mode != mode) {
+    // The blank behind a word is not seen either way, and some viewers give unseen text no width.
+    const bool isSafe = mode == kHostInvisibleText && now.mode < kHostInvisibleText && placed_ &&
+                        run.line == lineNumber_ && isBlankOfViewer(run);
+    const int shown = isSafe ? now.mode : mode;
+    if (now.mode != shown) {
       endShowing();
-      out_ += std::to_string(now.mode = mode) + " Tr ";
+      out_ += std::to_string(now.mode = shown) + " Tr ";
     }
 
     // Some viewers pass over text that nobody sees, as if it had no width. Behind it, a place of its own
@@ -928,6 +949,15 @@ class Writer {
     }
   }
 
+  bool isBlankOfViewer(const Run& run) {
+    const FontMetrics& metrics = run.font->metrics();
+    if (metrics.isType3() || !metrics.singleByte() || run.codes.find_first_not_of(' ') != run.codes.npos)
+      return false;
+    const auto [known, isNew] = blanks_.try_emplace(run.font);
+    if (isNew) known->second = hasBlankOfViewer(run.font->dict);
+    return known->second;
+  }
+
   /// The size to choose the font in. Browsers end a piece of text where it changes. Where the page sets each
   /// word by a matrix of its own, that makes the words of a line smaller or larger, and the size stays.
   double sizeFor(const Run& run, const Matrix& full) {
@@ -1007,6 +1037,7 @@ class Writer {
 
   std::vector<Level> levels_;
   std::unordered_set<HostClip> branches_;
+  std::unordered_map<HostFont, bool> blanks_;  ///< What hasBlankOfViewer said.
 
   HostFont lastFont_ = nullptr;           ///< Of the last text in the innermost container.
   Matrix lastPlace_;                      ///< That text's own, on the page.
