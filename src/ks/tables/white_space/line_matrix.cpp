@@ -64,6 +64,13 @@ std::vector<zqTextLine*> UprightLines(zqCSO& root) {
   return lines;
 }
 
+bool LookAlike(const zqWSTText& a, const zqWSTText& b) {
+  constexpr float kSameSize = 0.5f;  // points
+  const zqTextRun *const one = FirstRunOf(*a.line), *const other = FirstRunOf(*b.line);
+  return one != nullptr && other != nullptr && one->m_fontIndex == other->m_fontIndex &&
+         std::abs(one->m_vSize - other->m_vSize) < kSameSize && one->m_fillColor == other->m_fillColor;
+}
+
 zqLineMatrix CollectTextLines(std::span<zqTextLine* const> lines) {
   zqLineMatrix matrix;
   zqRowFinder rows;

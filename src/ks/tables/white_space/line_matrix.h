@@ -24,6 +24,9 @@ struct zqWSTText {
   std::string text;
 };
 
+/// Whether both begin in the same type and colour.
+bool LookAlike(const zqWSTText& a, const zqWSTText& b);
+
 /// A row of the matrix. The line that opened it gives it centre and height, and so decides who joins.
 struct zqWSTLine {
   int32_t centerY = 0;

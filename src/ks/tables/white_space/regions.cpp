@@ -92,6 +92,16 @@ zqRegion* NewRegion(zqWSTPage& page, zqCSO& neighbour, const zqRect& rect, bool 
   return placed ? region.release() : nullptr;
 }
 
+void KeepRegionsApart(zqWSTPage& page) {
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
+    const zqRect place = PlaceOf(*region);
+    const OneDSet text = GetSegsInRegion(*region).x;
+    if (text.Count() > 0 && page.objects.Overlapping(place, zqTypeRegion).size() > 1)
+      PlaceContainer(*region, RectOver(place.YProj(), Extent(text)));
+  }
+  page.objects.Changed();
+}
+
 zqRegion* SplitOff(zqWSTPage& page, zqCSO& region, const zqRect& part, bool upper) {
   zqRegion* made = NewRegion(page, region, part, upper);
   if (!made || !MoveObjects(page, GetKidList(region, part), *made)) return nullptr;

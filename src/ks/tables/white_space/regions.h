@@ -28,6 +28,10 @@ uint16_t GetRegionConfidence(std::span<zqCSO* const> regions, int32_t percent);
 /// Makes a table without rows over the rectangle. Any region near it may be cut or deleted.
 void CommonMarkWSTable(zqWSTPage& page, const zqRect& rect, uint16_t confidence);
 
+/// Makes regions that reach over others as wide as their text, as that of one column does when it holds a
+/// rule across the page. They would take the tables of the other columns.
+void KeepRegionsApart(zqWSTPage& page);
+
 /// An empty region after its neighbour, or before it; null when the tree refuses.
 zqRegion* NewRegion(zqWSTPage& page, zqCSO& neighbour, const zqRect& rect, bool before = false);
 /// Moves the lower part of a region, or the upper one, into a new region beside it, and answers that.

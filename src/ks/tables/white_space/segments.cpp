@@ -3,6 +3,7 @@
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/table_page.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "model/text_line.h"
 
@@ -125,6 +126,7 @@ class RowsWithColumns {
     while (first > 0 && GapAbove(first) <= m_above && Belongs(first - 1, first) &&
            !BeginsBefore(first - 1, GapAbove(first)))
       --first;
+    last = EndWithDetails(m_matrix, first, last + 1) - 1;
     while (last + 1 < RowCount(m_matrix) && GapAbove(last + 1) <= m_below && Belongs(last + 1, last) &&
            !LeadsText(last + 1) && !BeginsBefore(last + 1, GapAbove(last + 1)))
       ++last;

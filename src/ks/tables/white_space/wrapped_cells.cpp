@@ -7,6 +7,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/text/paragraphs/sort_lines.h"
 #include "model/text_line.h"
 
 namespace wst {
@@ -36,6 +37,54 @@ bool BreaksWord(const zqWSTText* line, const zqWSTText* next) {
   if (!line || !next) return false;
   const zqTmpStr<wchar_t> text = WideTextOf(*line->line);
   return EndsInWord(View(text)) && GoesOnWithSmallLetter(View(text), View(WideTextOf(*next->line)));
+}
+
+namespace {
+
+int32_t BaselineOf(const zqWSTLine& row) { return static_cast<int32_t>(row.lines[0].line->BaseLine(false)); }
+
+/// Whether a text is smaller than another, or of its size and no longer bold.
+bool IsLesser(zqTextLine& text, zqTextLine& name) {
+  constexpr float kSameSize = 0.95f;
+  const float size = text.AverageScaleY(), other = name.AverageScaleY();
+  return size < kSameSize * other ||
+         (kSameSize * size <= other && zqSortLines::IsTitleFont(&name) && !zqSortLines::IsTitleFont(&text));
+}
+
+}  // namespace
+
+std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
+  std::vector<bool> details(rows.size());
+  const zqWSTText* first = nullptr;  // of them; the others look like it
+  int32_t several = 0, told = 0;
+  for (size_t i = 0, name = 0; i < rows.size(); ++i) {
+    const zqWSTLine& row = rows[i];
+    if (row.lines.size() > 1) {
+      ++several;
+      name = i;
+      continue;
+    }
+    if (several == 0 || (i != name + 1 && !details[i - 1])) continue;
+    const zqWSTText &text = row.lines[0], &above = FirstOf(rows[name]);
+    const bool isClose = i + 1 == rows.size() || BaselineOf(row) - BaselineOf(rows[i - 1]) <
+                                                     BaselineOf(rows[i + 1]) - BaselineOf(row);
+    details[i] = isClose && IsLesser(*text.line, *above.line) && (!first || LookAlike(text, *first)) &&
+                 2 * Apart(row.bounds.left, rows[name].bounds.left) <= row.height;
+    if (!details[i]) continue;
+    if (!first) first = &text;
+    told += i == name + 1;
+  }
+  if (told < 2 || 2 * told <= several) details.assign(rows.size(), false);
+  return details;
+}
+
+int32_t EndWithDetails(std::span<const zqWSTLine> matrix, int32_t first, int32_t end) {
+  const auto isDetail = [&](int32_t row) -> bool {  // as the next one shows, too
+    const size_t shown = std::min<size_t>(row + 2, matrix.size()) - first;
+    return FindDetails(matrix.subspan(first, shown))[row - first];
+  };
+  while (end < std::ssize(matrix) && isDetail(end)) ++end;
+  return end;
 }
 
 namespace {
@@ -187,8 +236,6 @@ class CellLines {
   std::vector<size_t> m_runningText;  ///< the columns that hold some
 };
 
-int32_t BaselineOf(const zqWSTLine& row) { return static_cast<int32_t>(row.lines[0].line->BaseLine(false)); }
-
 /// Joins the lines that stand closer than the rows do, where the text of each row so made can be that of its
 /// cells. Rows in groups are no such lines: each has a text in every column. False when the lines are not of
 /// two kinds.
@@ -285,6 +332,7 @@ void JoinLinesWrittenTogether(const zqLineMatrix& matrix, const OneDSet& columns
 void JoinLines(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   const CellLines cells(matrix, columns);
   if (JoinLinesSetClose(matrix, cells, rows)) return;
+  const std::vector<bool> details = FindDetails(matrix);
   std::vector<Follows> follows(matrix.size(), Follows::kBegins);
   for (size_t row = 1; row < matrix.size(); ++row) follows[row] = cells.ToAbove(row);
   // Where text surely wraps, a full line goes on in the next one, whatever its first word.
@@ -294,7 +342,8 @@ void JoinLines(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows
     zqSegm extent;
     rows.GetParentSegm(matrix[row].centerY, &extent);
     const bool touchesNext = row + 1 < matrix.size() && matrix[row + 1].centerY < extent.end;
-    if (!touchesNext && (follows[row] == Follows::kGoesOn || (wraps && follows[row] == Follows::kMayGoOn)))
+    if (!touchesNext &&
+        (details[row] || follows[row] == Follows::kGoesOn || (wraps && follows[row] == Follows::kMayGoOn)))
       rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
   }
 }

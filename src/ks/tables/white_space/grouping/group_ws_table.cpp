@@ -17,6 +17,7 @@
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/page_layout_info.h"
+#include "ks/tables/white_space/regions.h"
 #include "ks/text/lines/line_tools.h"
 
 bool zqGroupWSTableKS::Process(zqCSO* object) {
@@ -34,6 +35,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   const zqPageLayoutInfo* layout = GetPLInfo(page);
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
+  KeepRegionsApart(page);
   MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);
   MakeTablesPartedByRules(page);

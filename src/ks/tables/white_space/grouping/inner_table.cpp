@@ -13,6 +13,7 @@
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/turned_cells.h"
 #include "ks/tables/white_space/verdict.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "model/region.h"
 #include "model/text_line.h"
 
@@ -223,22 +224,11 @@ std::optional<zqInnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix&
   return zqInnerTable{std::move(text), verdict.columns};
 }
 
-/// Whether a region reaches over others, as that of one column does when it holds a rule across the page.
-bool ReachesOverOthers(zqWSTPage& page, const zqCSO& region, const zqRect& part) {
-  return std::ranges::any_of(page.objects.Overlapping(part, zqTypeRegion),
-                             [&](const zqCSO* other) { return other != &region; });
-}
-
-/// Answers the table's rectangle. It takes no text of other regions.
+/// Answers the table's rectangle.
 std::optional<zqRect> MarkWSTable(zqWSTPage& page, zqCSO& region, const zqSegm& rows) {
   zqRect table = PlaceOf(region);
   if (rows.start == table.top || rows.end != table.bottom) table.bottom = rows.end + 1;
   table.top = rows.start;
-  if (ReachesOverOthers(page, region, table)) {
-    const OneDSet text = GetSegsInRegion(region).x;
-    table.left = text.Start();
-    table.right = text.End();
-  }
   zqCSO* const alone[] = {&region};
   const uint16_t confidence = GetRegionConfidence(alone, 100);
   if (!SplitRegion(page, region, table, rows.start, rows.end)) return std::nullopt;
@@ -325,6 +315,7 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   while (block->Count() > 1 && block->end < RowCount(matrix) &&
          GoesOnAsText(matrix[block->end - 1], matrix[block->end]))
     --block->end;
+  block->end = EndWithDetails(matrix, block->first, block->end);
   auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
   if (found && !state.dashFramed) {
     const RowRange own = WithoutTextsApart(matrix, *block, minLineHeight);

@@ -1,23 +1,14 @@
 #include "ks/tables/white_space/grouping/names_above.h"
 
 #include "ks/common/texts.h"
-#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/text_line.h"
-#include "model/text_run.h"
 
 namespace wst {
 namespace {
-
-bool LookAlike(const zqWSTText& a, const zqWSTText& b) {
-  constexpr float kSameSize = 0.5f;  // points
-  const zqTextRun *const one = FirstRunOf(*a.line), *const other = FirstRunOf(*b.line);
-  return one != nullptr && other != nullptr && one->m_fontIndex == other->m_fontIndex &&
-         std::abs(one->m_vSize - other->m_vSize) < kSameSize && one->m_fillColor == other->m_fillColor;
-}
 
 /// Whether both begin at one place, or end there, or share their middle.
 bool StandsAt(const zqWSTText& text, const zqWSTText& other) {

@@ -114,7 +114,9 @@ void stacks::MakeRegMatrix(zqWSTPage& page) {
 }
 
 bool MayHoldTable(zqWSTPage& page, zqCSO& region) {
-  if (page.lists.contains(region.m_serial) || !FormFields(region).empty()) return false;
+  if (page.lists.contains(region.m_serial) || region.HasDescendentsOfType(zqTypeTable) ||
+      !FormFields(region).empty())
+    return false;
   const bool plainText = !region.HasDescendentsOfType(zqTypeFigure) && !IntersectGraphic(page, region);
   return (plainText || BeIgnorableFigure(page, region)) && !GetTocRegionInfo(page, region);
 }

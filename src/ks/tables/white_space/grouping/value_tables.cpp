@@ -25,7 +25,9 @@ class RowsInColumns {
       Run run = RunFrom(first);
       if (2 * run.headings < run.rows && isTable(run.table) &&
           !IsEquationNumberColumn(run.table.text.matrix, run.table.columns.GetLastSegm())) {
-        for (int32_t row = run.end; row < RowCount(m_matrix) && IsRestOfCell(row, run.table.columns); ++row)
+        const int32_t end = EndWithDetails(m_matrix, first, run.end);
+        for (int32_t row = run.end;
+             row < end || (row < RowCount(m_matrix) && IsRestOfCell(row, run.table.columns)); ++row)
           AddRow(row, run.table.text);
         return run.table;
       }
