@@ -149,17 +149,15 @@ class PageDriver {
     if (!m_separatorsCurrent && !page.pageSeparators.empty()) MakeSeparators();
     EvaluateSeparators();
     if (Ok()) SeparatePageHeaderFooter(page);
-    int32_t converted = 0;
-    if (Ok() && page.complexList->GetCount() > candidates && !HasGraphics())
-      Store(ConvertSeparableFlowColumnsIntoRegions(page, &converted));
+    if (Ok() && page.complexList->GetCount() > candidates)
+      Store(ConvertSeparableFlowColumnsIntoRegions(page));
   }
 
   /// Candidates are taken apart until each is one block of text.
   void FindColumnsAndCuts() {
     if (HasGraphics()) AttachCaptions(page, page.complexList.get());
     page.spanningFigureCount = FindFiguresAcrossColumns(page, page.complexList.get(), nullptr);
-    bool changed = false;
-    if (Ok() && HasLines()) Store(FindPageSizeColumns(page, &changed));
+    if (Ok() && HasLines()) Store(FindPageSizeColumns(page));
     constexpr int32_t kSureOfTwoColumns = 80;
     if (page.pageSeparators.size() == 1 && page.pageSeparators[0].confidence >= kSureOfTwoColumns &&
         MayHaveSparseFigures()) {
@@ -176,7 +174,7 @@ class PageDriver {
     bool changed = false;
     if (Ok() && HasLines()) Store(CatchFugitiveLines(page, changed));
     if (Ok() && HasLines()) Store(ExtendWhtTxtFigures(page, changed));
-    if (Ok()) Store(CertifyFigures(page, changed));
+    if (Ok()) Store(CertifyFigures(page));
     if (Ok() && HasLines())
       Store(SeparateAllByRegionwideElems(page, page.regionList.get(), kFigures | zqGrFrame, &changed, true));
     if (Ok()) Store(Interpreter(page, true, false));
@@ -185,10 +183,10 @@ class PageDriver {
 
   /// What stands in a column without having come from one gets its number.
   void NumberColumns() {
-    const int32_t columns = CountAllColumns(page, page.regionList.get(), nullptr, nullptr);
+    const size_t columns = CountAllColumns(page);
     if (columns < 2) return;
     ExtendUsedSeparators(page);
-    if (static_cast<uint32_t>(columns) < page.regionList->GetCount()) AttachRegionsToColumns(page);
+    if (columns < page.regionList->GetCount()) AttachRegionsToColumns(page);
     PutFiguresIntoColumns();
   }
 

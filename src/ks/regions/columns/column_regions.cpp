@@ -41,37 +41,6 @@ int32_t EndOfStretch(const std::vector<zqColSepar>& separators, const zqColSepar
   return end;
 }
 
-/// Gives the figures and tables in a column its number; answers whether there were any.
-bool MarkFiguresAndTablesInsideCol(zqRegionPage& page, const zqRect& column, zqAxes axes, int32_t number) {
-  constexpr int32_t kAlongColumn = 80;  // percent
-  const zqSegm width = axes.Column(column), length = axes.Flow(column), text = axes.Column(page.textRect);
-  const auto inside = [&](const zqRect& r) {
-    return RectsOverlap(r, column) && width.Contains(axes.Column(r), kNearlyInside) &&
-           length.Contains(axes.Flow(r), kHalfInside);
-  };
-  // A bar that runs down the side of the text belongs to the page.
-  const auto isBarAtSide = [&](const zqRect& r) {
-    constexpr int32_t kAtSide = 4;  // engine units
-    const zqSegm own = axes.Column(r);
-    return Length(own) < Length(width) / 3 && axes.Flow(r).Contains(length, kAlongColumn) &&
-           std::min(Length({text.start, own.start}), Length({own.end, text.end})) <= kAtSide;
-  };
-  bool any = false;
-  for (zqGraphicElem& element : Principals(page)) {
-    if (!element.ContainsSubType(zqGrFigure | zqGrBackground) || !inside(element.rect) ||
-        isBarAtSide(element.rect))
-      continue;
-    element.columnNumber = number;
-    any = true;
-  }
-  for (zqRegCandidate& table : zqCandidates(page.tableList.get())) {
-    if (!inside(table.complex.BoundRect())) continue;
-    table.columnNumb = number;
-    any = true;
-  }
-  return any;
-}
-
 /// The text, figures and tables of one stretch between two separators. Answers the candidate, if there is
 /// text.
 zqRegCandidate* MakeStretch(zqRegionPage& page, const zqRegCandidate& candidate, const zqColSepar& left,
@@ -138,6 +107,36 @@ bool BelongsToColumn(const zqTxtLn& line, const zqRegCandidate& candidate, const
 }
 
 }  // namespace
+
+bool MarkFiguresAndTablesInsideCol(zqRegionPage& page, const zqRect& column, zqAxes axes, int32_t number) {
+  constexpr int32_t kAlongColumn = 80;  // percent
+  const zqSegm width = axes.Column(column), length = axes.Flow(column), text = axes.Column(page.textRect);
+  const auto inside = [&](const zqRect& r) {
+    return RectsOverlap(r, column) && width.Contains(axes.Column(r), kNearlyInside) &&
+           length.Contains(axes.Flow(r), kHalfInside);
+  };
+  // A bar that runs down the side of the text belongs to the page.
+  const auto isBarAtSide = [&](const zqRect& r) {
+    constexpr int32_t kAtSide = 4;  // engine units
+    const zqSegm own = axes.Column(r);
+    return Length(own) < Length(width) / 3 && axes.Flow(r).Contains(length, kAlongColumn) &&
+           std::min(Length({text.start, own.start}), Length({own.end, text.end})) <= kAtSide;
+  };
+  bool any = false;
+  for (zqGraphicElem& element : Principals(page)) {
+    if (!element.ContainsSubType(zqGrFigure | zqGrBackground) || !inside(element.rect) ||
+        isBarAtSide(element.rect))
+      continue;
+    element.columnNumber = number;
+    any = true;
+  }
+  for (zqRegCandidate& table : zqCandidates(page.tableList.get())) {
+    if (!inside(table.complex.BoundRect())) continue;
+    table.columnNumb = number;
+    any = true;
+  }
+  return any;
+}
 
 bool MakeColumnRegions(zqRegionPage& page, const zqRegCandidate& candidate, bool pageSplit, bool maybeTable) {
   const std::vector<zqColSepar>& separators = page.internalSeparators;

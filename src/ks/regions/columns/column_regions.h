@@ -11,3 +11,5 @@ bool MakeColumnRegions(zqRegionPage& page, const zqRegCandidate& candidate, bool
 /// there are none.
 zqRegCandidate* MakeOneColumn(zqRegionPage& page, const zqRegCandidate& candidate, zqRect rect,
                               bool pageSplit);
+/// Gives the figures and tables in a column its number; answers whether there were any.
+bool MarkFiguresAndTablesInsideCol(zqRegionPage& page, const zqRect& column, zqAxes axes, int32_t number);

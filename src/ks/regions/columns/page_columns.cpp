@@ -1,5 +1,7 @@
 #include "ks/regions/columns/page_columns.h"
 
+#include <set>
+
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
@@ -97,18 +99,11 @@ bool IsBlocked(const zqRegionPage& page, const std::vector<Placed>& all, const P
 
 }  // namespace
 
-int32_t CountAllColumns(const zqRegionPage& page, const zqList* list, int32_t* first, int32_t* last) {
-  constexpr size_t kMostRegions = 255;
-  std::vector<int32_t> numbers;
-  if (page.nextColumnNumber > 0) {
-    for (const zqRegCandidate& candidate : zqEnabledCandidates(list)) {
-      if (candidate.columnNumb >= 0 && numbers.size() < kMostRegions) numbers.push_back(candidate.columnNumb);
-    }
-  }
-  std::sort(numbers.begin(), numbers.end());
-  if (first != nullptr) *first = numbers.empty() ? -1 : numbers.front();
-  if (last != nullptr) *last = numbers.empty() ? -1 : numbers.back();
-  return static_cast<int32_t>(std::unique(numbers.begin(), numbers.end()) - numbers.begin());
+size_t CountAllColumns(const zqRegionPage& page) {
+  std::set<int32_t> numbers;
+  for (const zqRegCandidate& region : zqEnabledCandidates(page.regionList.get()))
+    if (page.nextColumnNumber > 0 && region.columnNumb >= 0) numbers.insert(region.columnNumb);
+  return numbers.size();
 }
 
 void ExtendUsedSeparators(zqRegionPage& page) {

@@ -4,9 +4,8 @@
 // The columns of the page, when its regions are final. Regions that were not made by splitting into columns
 // join the column that they stand in.
 
-/// How many different columns the candidates of a list stand in. The outputs, the lowest and highest number
-/// or -1, may be null.
-int32_t CountAllColumns(const zqRegionPage& page, const zqList* list, int32_t* first, int32_t* last);
+/// How many different columns the final regions stand in.
+size_t CountAllColumns(const zqRegionPage& page);
 /// Stretches the complete separators along the page, until regions stand in their way.
 void ExtendUsedSeparators(zqRegionPage& page);
 void AttachRegionsToColumns(zqRegionPage& page);

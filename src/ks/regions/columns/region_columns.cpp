@@ -327,8 +327,7 @@ void SubtractSpanningFigures(zqRegionPage& page) {
 
 }  // namespace
 
-int16_t FindPageSizeColumns(zqRegionPage& page, bool* changed) {
-  *changed = false;
+int16_t FindPageSizeColumns(zqRegionPage& page) {
   const int32_t candidates = CountValidRegions(page.complexList.get(), true);
   if (candidates == 0 || CalcStripSize(page).count <= 2) return page.status;
   for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
@@ -337,9 +336,7 @@ int16_t FindPageSizeColumns(zqRegionPage& page, bool* changed) {
     if (candidate.origin == zqRegFramed && candidates > 1) continue;
     bool split;
     if (SeparateRegionColumns(page, candidate, true, &split) != zqStatusOK) return page.status;
-    if (!split) continue;
-    RetireCandidate(page, candidate);
-    *changed = true;
+    if (split) RetireCandidate(page, candidate);
   }
   if (page.spanningFigureCount > 0) SubtractSpanningFigures(page);
   return page.status;

@@ -101,27 +101,20 @@ bool JoinsTwoRegions(const zqRegionPage& page, const zqGraphicElem& figure) {
   return false;
 }
 
-/// Answers whether there were any.
-bool RejectDifficultFigures(zqRegionPage& page) {
-  bool changed = false;
+void RejectDifficultFigures(zqRegionPage& page) {
   for (zqGraphicElem& figure : Principals(page)) {
-    if (!figure.IsGrFigure() || CoveredLineCount(figure) == 0 || figure.captionLineCount > 0 ||
-        !JoinsTwoRegions(page, figure))
-      continue;
-    figure.grType = zqGrDifficult;
-    changed = true;
+    if (figure.IsGrFigure() && CoveredLineCount(figure) != 0 && figure.captionLineCount <= 0 &&
+        JoinsTwoRegions(page, figure))
+      figure.grType = zqGrDifficult;
   }
-  return changed;
 }
 
-/// A single thin stroke as wide as the text and many lines high only frames it. Answers whether there was
-/// one.
-bool ConvertWeirdFiguresToArtifacts(zqRegionPage& page) {
+/// A single thin stroke as wide as the text and many lines high only frames it.
+void ConvertWeirdFiguresToArtifacts(zqRegionPage& page) {
   constexpr int32_t kNearlyAll = 95;  // percent
   constexpr int64_t kManyLines = 8;
-  if (!IsQuarterTurn(page.pageOrientation) || page.nextColumnNumber <= 0) return false;
+  if (!IsQuarterTurn(page.pageOrientation) || page.nextColumnNumber <= 0) return;
   const zqAxes axes = AxesOf(page.pageOrientation);
-  bool changed = false;
   for (zqGraphicElem& element : Principals(page)) {
     if (element.componentCount != 1 || element.grType != zqGrFigure || element.csoType != zqTypeGraphic ||
         element.filled || !element.stroked)
@@ -133,9 +126,7 @@ bool ConvertWeirdFiguresToArtifacts(zqRegionPage& page) {
         !axes.Column(element.rect).Contains(axes.Column(page.textRect), kNearlyAll))
       continue;
     element.grType = zqGrArtifact;
-    changed = true;
   }
-  return changed;
 }
 
 int16_t MergeSibling(zqRegionPage& page, zqGraphicElem& sibling, zqGraphicElem& piece) {
@@ -152,19 +143,17 @@ int16_t MergeSibling(zqRegionPage& page, zqGraphicElem& sibling, zqGraphicElem& 
 
 }  // namespace
 
-int16_t CertifyFigures(zqRegionPage& page, bool& changed) {
+int16_t CertifyFigures(zqRegionPage& page) {
   ClearTextFigureOverlapFlags(page);
   if (SettleClasses(page))
     page.spanningFigureCount = FindFiguresAcrossColumns(page, page.complexList.get(), nullptr);
+  bool changed = false;
   if (ResolveSiblingGraphElems(page, changed) != zqStatusOK) return page.status;
   DropFiguresThatAreRules(page);
   AttachTxtlinesToFinalRegs(page);
-  changed |= RejectDifficultFigures(page);
-  changed |= ConvertWeirdFiguresToArtifacts(page);
-  bool reconciled = false;
-  if (page.status == zqStatusOK) ReconcileRegsAndFigures(page, reconciled);
-  changed |= reconciled;
-  return page.status;
+  RejectDifficultFigures(page);
+  ConvertWeirdFiguresToArtifacts(page);
+  return page.status == zqStatusOK ? ReconcileRegsAndFigures(page, changed) : page.status;
 }
 
 int16_t ResolveSiblingGraphElems(zqRegionPage& page, bool& changed) {

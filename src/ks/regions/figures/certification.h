@@ -3,7 +3,6 @@
 
 // Once the regions are final, it is settled which graphic elements are figures.
 
-/// changed: pieces were joined, or a figure was turned down or took text.
-int16_t CertifyFigures(zqRegionPage& page, bool& changed);
+int16_t CertifyFigures(zqRegionPage& page);
 /// The pieces into which one drawing was taken apart become one element again: an object has one parent.
 int16_t ResolveSiblingGraphElems(zqRegionPage& page, bool& changed);

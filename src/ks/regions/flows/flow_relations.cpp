@@ -84,7 +84,7 @@ int32_t SeparationAt(const zqRegionPage& page, const zqRegCandidate& flow, const
                      const Side& side, bool before) {
   constexpr int32_t kSameSize = 5, kOtherSize = 40;  // percent
   constexpr int32_t kLeastScore = 20;
-  if (side.size <= 0) return 0;
+  if (side.size <= 0 || side.distance < flow.avgFontHeight) return 0;  // no gutter
   const int32_t ownSpread = flow.maxFontHeight - flow.minFontHeight;
   const int32_t percent =
       zqScaled(std::max(0, std::abs(side.size - flow.avgFontHeight) - ownSpread), 100, flow.avgFontHeight);
@@ -132,17 +132,14 @@ std::vector<const zqRegCandidate*> SiblingFlows(const zqRegionPage& page, const 
   return siblings;
 }
 
-zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, zqRegCandidate& flow,
+zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, const zqRegCandidate& flow,
                                        const zqRegCandidate& parent) {
   constexpr int32_t kRowsOfAColumn = 8;
-  flow.graphSupport = 0;
   if (flow.complex.GetNumberOfEntries() != 1 || flow.crossProjs.Count() < kRowsOfAColumn ||
       !HasOneMainSize(flow))
     return {};
   const Neighbours neighbours = EvaluateFlowRelations(page, flow, parent, {AreLinesHorizontal(page, flow)});
   if (neighbours.count == 0 || neighbours.inSameColumn > 0) return {};
-  const zqFlowSeparation separation{SeparationAt(page, flow, parent, neighbours.before, true),
-                                    SeparationAt(page, flow, parent, neighbours.after, false)};
-  flow.graphSupport = std::max(separation.before, separation.after);
-  return separation;
+  return {SeparationAt(page, flow, parent, neighbours.before, true),
+          SeparationAt(page, flow, parent, neighbours.after, false)};
 }

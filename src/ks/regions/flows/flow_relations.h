@@ -14,6 +14,6 @@ struct zqFlowSeparation {
   int32_t before = 0;
   int32_t after = 0;
 };
-/// Judges by type size, distance and the step of the rows, and leaves the larger value in graphSupport.
-zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, zqRegCandidate& flow,
+/// Judges by type size, distance and the step of the rows.
+zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, const zqRegCandidate& flow,
                                        const zqRegCandidate& parent);

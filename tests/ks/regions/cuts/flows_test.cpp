@@ -86,22 +86,58 @@ TEST(FlowRegions, AColumnIsCutOffByItsTypeOrItsDistance) {
   const struct {
     const char* what;
     std::string second;
-    Counts columns;
+    Counts lines;
   } cases[] = {
-      {"the same text, near", Lines(1000, 20, 3200, 4500), {-1}},
-      {"the same text, far", Lines(1000, 20, 3850, 4500), {0, 1}},
-      {"small type, near", Lines(1000, 20, 3200, 4500, "size=7"), {0, 1}},
+      {"the same text, near", Lines(1000, 20, 3200, 4500), {40}},
+      {"the same text, far", Lines(1000, 20, 3850, 4500), {20, 20}},
+      {"small type, near", Lines(1000, 20, 3200, 4500, "size=7"), {20, 20}},
+      {"no gutter but behind a sign",
+       Line({1900, 1980, 3020, 3060}) + Lines(1050, 6, 3850, 4500, "size=7"),
+       {27}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     CutPage p(Lines(1000, 20, 600, 3000) + c.second);
     p.Candidate();
     MakeFlows(p);
-    int32_t converted = 0;
-    ASSERT_EQ(ConvertSeparableFlowColumnsIntoRegions(p.page, &converted), zqStatusOK);
-    EXPECT_EQ(p.Each(&zqRegCandidate::columnNumb), c.columns);
-    EXPECT_EQ(p.LinesOfEach(), c.columns.size() > 1 ? (Counts{20, 20}) : Counts{40});
+    ASSERT_EQ(ConvertSeparableFlowColumnsIntoRegions(p.page), zqStatusOK);
+    EXPECT_EQ(p.Each(&zqRegCandidate::columnNumb), c.lines.size() > 1 ? (Counts{0, 1}) : Counts{-1});
+    EXPECT_EQ(p.LinesOfEach(), c.lines);
   }
+}
+
+TEST(FlowRegions, ADrawingBesideThemLeavesThemColumns) {
+  for (const bool isBeside : {true, false}) {
+    CutPage p(Lines(1000, 20, 600, 3000) + Lines(1000, 20, 3200, 4500, "size=7") +
+              At("Image @drawing", {3200, 3900, isBeside ? 4700 : 600, isBeside ? 5000 : 4500}));
+    p.Candidate();
+    p.Element("drawing", zqGrFigure);
+    MakeFlows(p);
+    ASSERT_EQ(ConvertSeparableFlowColumnsIntoRegions(p.page), zqStatusOK);
+    EXPECT_EQ(p.Each(&zqRegCandidate::columnNumb), isBeside ? (Counts{0, 1}) : Counts{-1});
+  }
+}
+
+TEST(FlowRegions, ADrawingBelongsToTheColumnThatItStandsIn) {
+  CutPage p(Lines(2000, 10, 600, 3000) + Lines(1000, 20, 3200, 4500, "size=7") +
+            At("Image @drawing", {1000, 1900, 600, 3100}));
+  p.Candidate();
+  const zqGraphicElem& drawing = p.Element("drawing", zqGrFigure);
+  MakeFlows(p);
+  ASSERT_EQ(ConvertSeparableFlowColumnsIntoRegions(p.page), zqStatusOK);
+  EXPECT_EQ(drawing.columnNumber, 0);
+}
+
+TEST(FlowRegions, ColumnsAreNumberedAsTheyStand) {
+  CutPage p(Lines(1000, 20, 3600, 4500, "size=7") + Lines(1000, 20, 2200, 3400) +
+            Lines(1000, 20, 600, 2000, "size=7"));
+  p.Candidate();
+  MakeFlows(p);
+  ASSERT_EQ(ConvertSeparableFlowColumnsIntoRegions(p.page), zqStatusOK);
+  std::map<int32_t, int32_t> numbers;
+  for (const zqRegCandidate& column : zqEnabledCandidates(p.page.complexList.get()))
+    numbers[column.complex.BoundRect().left] = column.columnNumb;
+  EXPECT_EQ(numbers, (std::map<int32_t, int32_t>{{600, 0}, {2200, 1}, {3600, 2}}));
 }
 
 }  // namespace

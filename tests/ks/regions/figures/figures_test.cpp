@@ -132,8 +132,7 @@ TEST(Certification, APictureBehindBothColumnsIsNoFigure) {
               Lines(1100, rows, 2700, 4400));
     p.Separator({2400, 2700}, {600, 6000}, 100);
     zqGraphicElem& mark = p.Element("mark", zqGrOther);
-    bool changed = false;
-    ASSERT_EQ(CertifyFigures(p.page, changed), zqStatusOK);
+    ASSERT_EQ(CertifyFigures(p.page), zqStatusOK);
     EXPECT_EQ(mark.grType, rows == 5 ? zqGrTextBox : zqGrFigure);
   }
 }
