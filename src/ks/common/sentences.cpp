@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
@@ -201,9 +202,11 @@ bool LeadsOn(zqTextLine& line, zqTextLine& next) {
          (IsOneOf(*text.LastChar(), kCommas) || EndsWithCommonWord(View(text))) && !IsSetApart(line, next);
 }
 
-/// How far the text reaches, by the lines around this one. A region may hold what stands further out.
+/// How far the text reaches, by the lines around this one. A region may hold what stands further out. Lines
+/// above or below a picture that this one ends at tell nothing: text keeps away from a picture.
 int32_t TextEndAround(zqTextLine& line) {
   constexpr int32_t kLinesEachWay = 5;
+  const int32_t room = RoomEnd(line, std::numeric_limits<int32_t>::max());
   int32_t end = line.End();
   zqCSO* const region = line.GetMy(zqTypeRegion);
   for (const bool down : {false, true}) {
@@ -213,7 +216,9 @@ int32_t TextEndAround(zqTextLine& line) {
     zqTextLine* at = &line;
     for (int32_t i = 0; i < kLinesEachWay; ++i) {
       auto* const near = static_cast<zqTextLine*>(down ? ++walk : --walk);
-      if (near == nullptr || !(down ? StandsBelow(*at, *near) : StandsBelow(*near, *at))) break;
+      if (near == nullptr || near->End() > room ||
+          !(down ? StandsBelow(*at, *near) : StandsBelow(*near, *at)))
+        break;
       end = std::max(end, near->End());
       at = near;
     }
