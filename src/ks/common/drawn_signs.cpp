@@ -212,11 +212,15 @@ wchar_t SignOf(std::vector<const zqCSO*> drawings) {
   drawings.erase(inside.begin(), inside.end());
   if (drawings.empty()) return StrokesOf(marks);
 
-  // A box that is painted black within its edge has no room for a mark.
+  // A box that is painted black or in the colour of its edge has no room for a mark.
   constexpr uint8_t kBlack = 16;
   const auto ground = std::find_if(drawings.rbegin(), drawings.rend(), IsFilled);
+  const auto isEdgeLikeGround = [&](const zqCSO* part) {
+    return !IsFilled(part) && !IsHollow(*ground) && part->m_strokeColor == (*ground)->m_fillColor;
+  };
   const bool isHollow = std::ranges::any_of(drawings, IsHollow) &&
-                        (ground == drawings.rend() || (*ground)->m_fillColor.IsWhite(kBlack));
+                        (ground == drawings.rend() || ((*ground)->m_fillColor.IsWhite(kBlack) &&
+                                                       std::ranges::none_of(drawings, isEdgeLikeGround)));
   const bool isRound = ShapeOf(*drawings.front()) == Shape::kRound;
   if (marks.empty()) return isRound ? (isHollow ? kRing : kDot) : (isHollow ? kEmptyBox : kSquare);
   const wchar_t mark = StrokesOf(marks);
