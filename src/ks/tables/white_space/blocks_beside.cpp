@@ -37,7 +37,11 @@ std::span<Band> BandsBeside(std::span<Band> bands, std::span<zqTextLine* const> 
   for (zqTextLine* line : box) place.Enclose(PlaceOf(*line));
   const int32_t line = PlaceOf(*box.front()).Height();
   const auto blankBefore = [&](size_t i) { return bands[i].place.top - bands[i - 1].place.bottom > line; };
-  const auto reaches = [&](const Band& band) { return Overlap(band.place.XProj(), place.XProj()); };
+  // It may stand between others.
+  const auto reaches = [&](const Band& band) {
+    return std::ranges::any_of(
+        band.lines, [&](zqTextLine* other) { return Overlap(PlaceOf(*other).XProj(), place.XProj()); });
+  };
   size_t first = 0;
   while (first < bands.size() && bands[first].place.bottom < place.top) ++first;
   while (first > 0 && first < bands.size() && !blankBefore(first) && !reaches(bands[first - 1])) --first;
