@@ -186,6 +186,7 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
       {"/X Do", whole, text, true},
       {"0.5 0 0 0.5 0 0 cm /X Do", "/BBox [0 0 200 100] /Matrix [2 0 0 2 0 0]", text, true},
       {"/X Do", whole + "/Group << /S /Transparency /CS /DeviceRGB >>", text, true},
+      {"/X Do", whole + "/Group << /S /Transparency /CS [/ICCBased 11 0 R] >>", text, true},
       {"/X Do", whole, text + "Q Q EMC 0 0 5 5 re f", true},
       // The text may have a form of its own in there.
       {"/X Do", whole + "/Resources << /XObject << /Y 10 0 R >> >>", "0.5 0 0 0.5 0 0 cm /Y Do", true},
@@ -202,6 +203,7 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
       {"/Half gs /X Do", whole + "/Group << /S /Transparency >>", text, false},
       {"/X Do", whole + "/Group << /S /Transparency /K true >>", text, false},
       {"/X Do", whole + "/Group << /S /Transparency /CS /DeviceCMYK >>", text, false},
+      {"/X Do", whole + "/Group << /S /Transparency /CS [/ICCBased 12 0 R] >>", text, false},
       {"/X Do",
        whole + "/Group << /S /Transparency >> /Resources << /Font << /F1 5 0 R >>"
                " /ExtGState << /M << /BM /Multiply >> >> >>",
@@ -210,7 +212,8 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
        false},
       // With many strokes it is the page itself, or else a drawing on the page.
       {"/X Do", whole, text + strokes, true},
-      {"BT /F1 9 Tf 20 50 Td (The page says more than the drawing) Tj ET /X Do", whole, text + strokes, false},
+      {"BT /F1 9 Tf 20 50 Td (The page says more than the drawing) Tj ET /X Do", whole, text + strokes,
+       false},
       // What nobody can read.
       {"/X Do", whole, text + "(lost) '' 1 Td", false},
   };
@@ -218,6 +221,7 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
     auto objects = pageWith(one.page);
     objects[6] = streamObject(one.form, "/Subtype /Form " + one.entries);
     objects.push_back(streamObject(text, "/Subtype /Form /Resources << /Font << /F1 5 0 R >> >> " + whole));
+    for (const char* components : {"/N 3", "/N 4"}) objects.push_back(streamObject("", components));
     open(objects);
     const std::string content = rebuilt();
     EXPECT_EQ(content.find("Words to be read") != std::string::npos, one.opened)
