@@ -26,7 +26,6 @@
 #include "ks/regions/flows/inline_graphics.h"
 #include "ks/regions/graphics/collecting.h"
 #include "ks/regions/graphics/frame_figures.h"
-#include "ks/regions/graphics/frames.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/graphics/sparse_figures.h"
 #include "ks/regions/graphics/stage/artifacts.h"

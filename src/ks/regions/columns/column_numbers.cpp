@@ -1,7 +1,5 @@
 #include "ks/regions/columns/column_numbers.h"
 
-#include <unordered_map>
-
 #include "engine/ks.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"

@@ -4,7 +4,6 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
-#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/regions/figures/figure_tools.h"

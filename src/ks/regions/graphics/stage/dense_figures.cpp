@@ -3,7 +3,6 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
-#include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
 
 namespace {

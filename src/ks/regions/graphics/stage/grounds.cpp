@@ -4,14 +4,13 @@
 #include <set>
 #include <vector>
 
-#include "ks/common/directions.h"
-#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "ks/regions/results/figure_lines.h"
 #include "model/cso.h"
 #include "model/text_run.h"
 
@@ -28,15 +27,21 @@ bool Crosses(const zqTxtLn& line, const zqRect& drawn) {
 }
 
 /// Whether a drawing lies behind running text or the turned cells of a table, or round them. A picture must
-/// be behind all text of the page, or mostly covered by text; else it is one with words on it.
+/// be behind all text, mostly covered by text, or the shadow of a title; else it is one with words on it.
 bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
   constexpr int32_t kMostRectsToFill = 512;
   constexpr int32_t kHeld = 90;  // percent of a line
   const auto isRunning = [](const zqTxtLn& line) {
     return (line.IsRunningText() || line.IsTurnedCell()) && line.IsFree();
   };
-  if (!AnyLineNear(page, element.rect, isRunning)) return false;
   const bool picture = element.cso->IsOfType(zqAnyPicture) && !IsShading(element.cso);
+  const auto hasShadow = [&](const zqTxtLn& line) {
+    const zqRect& text = line.cso->m_visRect;
+    return HasWord(&line) && element.rect.Contains(text, kHeld) &&
+           Inflated(text, line.fontHeight / 2).Contains(element.rect, 100);
+  };
+  if (picture && AnyLineNear(page, element.rect, hasShadow)) return true;
+  if (!AnyLineNear(page, element.rect, isRunning)) return false;
   zqComplex shape = *element.GetLocationPtr();
   if (shape.GetNumberOfEntries() <= kMostRectsToFill) shape.Fill(true);
   zqRect text;
