@@ -30,10 +30,6 @@ float SizeOfText(std::span<zqTextLine* const> lines) {
   return 0;
 }
 
-bool IsCaption(const zqTextLine& line) {
-  return CaptionOf(View(Trimmed(WideTextOf(line)))) != zqCaptionOf::kNothing;
-}
-
 /// The nearest line below; null when there is none.
 const zqTextLine* NextBelow(const zqTextLine& line, std::span<zqTextLine* const> page) {
   const zqTextLine* nearest = nullptr;
@@ -53,11 +49,15 @@ bool BeginsItem(const zqTextLine* line) {
 
 }  // namespace
 
+bool BeginsCaption(const zqCSO& line) {
+  return CaptionOf(View(Trimmed(WideTextOf(line)))) != zqCaptionOf::kNothing;
+}
+
 bool BeginsWhatFollows(std::span<zqTextLine* const> lines, std::span<zqTextLine* const> page) {
   constexpr float kLarger = 1.2f;
-  if (lines.empty() || IsCaption(*lines.front())) return false;
+  if (lines.empty() || BeginsCaption(*lines.front())) return false;
   const zqTextLine* const next = NextBelow(*lines.back(), page);
-  if (next != nullptr && IsCaption(*next)) return false;
+  if (next != nullptr && BeginsCaption(*next)) return false;
   if (SizeOfText(lines) > kLarger * SizeOfText(page)) return true;
   // The sign of an item may be a line of its own.
   const auto isNextItem = [&](const zqTextLine* line) {

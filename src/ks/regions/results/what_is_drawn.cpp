@@ -4,12 +4,12 @@
 #include <map>
 #include <vector>
 
-#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
@@ -107,10 +107,9 @@ struct Paragraph {
   /// Whether it says too much for the label of a drawing, be it one of many.
   bool IsNoLabel() const {
     constexpr ptrdiff_t kMostInLabel = 12;
-    if (isName) return false;
     std::wstring text;
     for (const zqTxtLn* line : lines) text.append(View(Trimmed(WideTextOf(*line->cso)))).push_back(L' ');
-    return IsWorded(text) && (IsWholeSentence(text) || (hasSentence && words > kMostInLabel));
+    return !isName && IsWorded(text) && (IsWholeSentence(text) || (hasSentence && words > kMostInLabel));
   }
 
   std::vector<zqTxtLn*> lines;
@@ -429,9 +428,10 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
     p.isLabel = p.isName || std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
     p.isName |= p.isLabel && figure.hasNamedBars;
     p.hasSentence = !p.isLabel && p.HasSentence(diagram ? 6 : 4);
-    const bool isTold = p.hasSentence || p.IsNoLabel();
     p.isBeside = parts.IsBesidePictures(p.rect);
-    words += p.words;
+    const bool isCaption = BeginsCaption(*p.lines.front()->cso);  // which does not tell what other words are
+    const bool isTold = !isCaption && (p.hasSentence || p.IsNoLabel());
+    words += isCaption ? 0 : p.words;
     inSentences += isTold ? p.words : 0;
     sentences += isTold;
     beside += p.isBeside;
@@ -465,7 +465,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
     const bool isLeaving = all || p.isTitle || first.IsRunningText() || wasCaption ||
                            ((explained || figure.connected) && p.hasSentence) || p.IsNoLabel() ||
                            (captions && p.isBeside) || std::ranges::all_of(p.lines, isKeyFigure) ||
-                           CaptionOf(View(Trimmed(WideTextOf(*first.cso)))) != zqCaptionOf::kNothing;
+                           BeginsCaption(*first.cso);
     (isLeaving ? leaves : stays) = true;
     for (zqTxtLn* line : p.lines) line->isTextInFigure = isLeaving;
   }
