@@ -1,7 +1,9 @@
 #include "ks/tables/white_space/regions.h"
 
+#include <map>
 #include <memory>
 
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/raw_table.h"
 #include "ks/tables/white_space/segments.h"
@@ -100,6 +102,38 @@ void KeepRegionsApart(zqWSTPage& page) {
       PlaceContainer(*region, RectOver(place.YProj(), Extent(text)));
   }
   page.objects.Changed();
+}
+
+void JoinValuesToNames(zqWSTPage& page) {
+  constexpr size_t kFewest = 3;
+  struct Written {
+    zqTextLine* line;
+    zqCSO* region;
+  };
+  std::map<uint32_t, Written> written;
+  const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
+  for (zqCSO* region : regions)
+    for (zqTextLine* line : UprightLines(*region)) written[line->m_serial] = {line, region};
+  for (zqCSO* region : regions) {
+    const std::vector<zqTextLine*> values = UprightLines(*region);
+    if (values.size() < kFewest) continue;
+    zqCSO* owner = nullptr;
+    const auto isBehindName = [&](zqTextLine* value) {
+      const auto at = written.find(value->m_serial);
+      if (at == written.begin() || KindOf(TextOf(*value), false) != zqTextKind::kValue) return false;
+      const Written& name = std::prev(at)->second;
+      if (!owner) owner = name.region;
+      return name.region == owner && owner != region && AreInRow(*name.line, *value) &&
+             PlaceOf(*name.line).right < PlaceOf(*value).left;
+    };
+    if (!std::ranges::all_of(values, isBehindName)) continue;
+    zqRect place = PlaceOf(*owner);
+    place.Enclose(PlaceOf(*region));
+    PlaceContainer(*owner, place);
+    for (zqTextLine* value : values) written[value->m_serial].region = owner;
+    zqCSO* const heirs[] = {owner};
+    Dissolve(page, *region, heirs);
+  }
 }
 
 zqRegion* SplitOff(zqWSTPage& page, zqCSO& region, const zqRect& part, bool upper) {

@@ -31,6 +31,9 @@ void CommonMarkWSTable(zqWSTPage& page, const zqRect& rect, uint16_t confidence)
 /// Makes regions that reach over others as wide as their text, as that of one column does when it holds a
 /// rule across the page. They would take the tables of the other columns.
 void KeepRegionsApart(zqWSTPage& page);
+/// Gives values, as the prices of a menu, back to the names that each was written right behind, in its row.
+/// Where the blank between them is wide, region finding took them for a column.
+void JoinValuesToNames(zqWSTPage& page);
 
 /// An empty region after its neighbour, or before it; null when the tree refuses.
 zqRegion* NewRegion(zqWSTPage& page, zqCSO& neighbour, const zqRect& rect, bool before = false);

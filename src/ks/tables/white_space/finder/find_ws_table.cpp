@@ -6,6 +6,7 @@
 #include "ks/tables/white_space/finder/side_groups.h"
 #include "ks/tables/white_space/finder/side_tables.h"
 #include "ks/tables/white_space/memory.h"
+#include "ks/tables/white_space/regions.h"
 
 namespace wst {
 namespace {
@@ -58,6 +59,7 @@ bool zqFindWSTableKS::Process(zqCSO* object) {
     CheckExistingTables(page);
     if (page.scanletDoc) GrabSmallRegions(page);
     JoinColumnsOfSheets(page);
+    JoinValuesToNames(page);
     side_by_side::MakeRegMatrix(page);
     side_by_side::CheckRegMatrix(page);
   }
