@@ -98,6 +98,9 @@ PAGES = {
         ([(72, 700, 10, "The share of it ="), (180, 706, 10, "2"), (180, 693, 10, "9"), (192, 700, 10, "of all wells")],
          "0.5 w 179 703 m 187 703 l S\n"),
         ["P[Theshareofit=Span[2/]Span[9]ofallwells]"]),
+    "limit_below_a_name": (  # that stands amid a text
+        [(72, 700, 10, "Here m = max a is known."), (133, 693, 6, "i")],
+        ["P[Herem=maxSpan[i]aisknown.]"]),
     "ruby": (
         [(72, 700, 12, LINE), (108, 688, 6, "にほんご"), (72, 676, 12, LINE), (72, 652, 12, LINE), (72, 628, 12, LINE)],
         ["これはRuby[RB[日本"]),

@@ -359,13 +359,44 @@ int32_t LargestEm(zqTextLine& line) {
   return em;
 }
 
-/// Whether the run is a sign that has its limits above and below it: a sum, a product, an integral.
+/// The names of functions in a text that may tell below them what they run over, as "max" and "lim sup" do:
+/// where each begins and ends.
+std::vector<std::pair<size_t, size_t>> NamesIn(std::string_view text) {
+  constexpr std::string_view kNames[] = {"Pr",  "arg", "argmax", "argmin",   "det",     "ess",
+                                         "gcd", "inf", "lim",    "liminf",   "limsup",  "max",
+                                         "min", "sup", "plim",   "maximize", "minimize"};
+  std::vector<std::pair<size_t, size_t>> names;
+  const auto isLetter = [&](size_t i) {
+    return i < text.size() && IsOfCharClass(text[i], zqCharUpper | zqCharLower);
+  };
+  for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
+    for (end = at; isLetter(end);) ++end;
+    if (std::ranges::find(kNames, text.substr(at, end - at)) == std::end(kNames)) continue;
+    const bool goesOn = !names.empty() && names.back().second + 1 == at && text[at - 1] == ' ';
+    if (!goesOn) names.emplace_back(at, end);
+    names.back().second = end;
+  }
+  return names;
+}
+
+/// Whether a run says no more than such a name.
+bool IsName(const zqTextRun& run) {
+  constexpr int32_t kLongest = 10;  // letters
+  if (run.m_contentChars > kLongest ||
+      !IsOfCharClass(run.m_text[run.m_leadBlanks], zqCharUpper | zqCharLower))
+    return false;
+  const std::vector<std::pair<size_t, size_t>> names = NamesIn(View(run.m_text));
+  return names.size() == 1 && std::cmp_equal(names[0].second - names[0].first, run.m_contentChars);
+}
+
+/// Whether the run is a sign that has its limits above and below it: a sum, a product, an integral; or a name
+/// that has one below it.
 bool HasLimits(const zqTextRun& run) {
   const auto isOne = [](wchar_t c) {
     return (c >= L'\u220F' && c <= L'\u2211') || (c >= L'\u222B' && c <= L'\u2233') ||
            (c >= L'\u22C0' && c <= L'\u22C3');
   };
-  return std::ranges::any_of(View(run.m_unicode), isOne);
+  return std::ranges::any_of(View(run.m_unicode), isOne) || IsName(run);
 }
 
 /// Whether a letter stands beside such a sign and at half its height, above the lower limit of an integral
@@ -482,6 +513,13 @@ bool GoesOnFrom(const PageRuns& page, const Script& script, zqTextRun& run) {
          });
 }
 
+/// Whether a few letters stand below the middle of a name in a run, closer than two lines of text can.
+bool IsBelowName(const Script& script, const zqRect& name, zqTextRun& run) {
+  const int64_t em = EmOf(run), down = int64_t{script.letter->BaseLine(false)} - run.BaseLine(false);
+  return zqIsScriptSize(script.em, em) && 3 * down > em && 10 * down < 9 * em &&
+         2 * std::abs(int64_t{script.rect.Center().x} - name.Center().x) <= em;
+}
+
 /// What a few small letters stand at, as an exponent, an index or a limit, or behind the first of them. Null
 /// when they are a line of their own, or a word.
 zqTextRun* HostOf(const PageRuns& page, const Script& script) {
@@ -506,9 +544,10 @@ zqTextRun* HostOf(const PageRuns& page, const Script& script) {
       before = run;
     if (!zqIsScriptSize(em, size) && !isArrow) continue;
     const bool isScript = 4 * behind > -size && 4 * behind < em && 4 * apart < em;
-    const bool isLimit =
-        isLabel || isArrow ||
-        (HasLimits(*run) && apart < EmOf(*run) && std::abs(int64_t{rect.Center().x} - r.Center().x) < size);
+    const bool isLimit = isLabel || isArrow ||
+                         (IsName(*run) ? IsBelowName(script, r, *run)
+                                       : HasLimits(*run) && apart < EmOf(*run) &&
+                                             std::abs(int64_t{rect.Center().x} - r.Center().x) < size);
     // What stands wholly below a letter is rather the limit of the sum beside it.
     const int64_t distance = std::max(behind, int64_t{0}) + apart + (apart > 0 && !isLimit ? 2 * em : 0);
     if ((!isScript && !isLimit) || distance >= least) continue;
@@ -677,6 +716,37 @@ bool FillsGap(const PageRuns& page, zqTextLine& piece, zqTextLine& line) {
          2 * (int64_t{behind->m_visRect.left} - r.right) < em;
 }
 
+/// Makes each name a run of its own that has its limit below it, and other text beside it.
+bool PartNames(zqCSO& page) {
+  const PageRuns runs(page);
+  const auto hasLimit = [&](const zqRect& name, zqTextRun& run) {
+    const int32_t em = EmOf(run);
+    return std::ranges::any_of(runs.Near(zqRect(name.bottom, name.bottom + em, name.left, name.right)),
+                               [&](zqTextRun* other) {
+                                 const Script script(*LineOf(*other), true);
+                                 return script.em > 0 && IsBelowName(script, name, run);
+                               });
+  };
+  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
+    if (!IsUpright(*run) || LineOf(*run) == nullptr || IsName(*run)) continue;
+    std::vector<std::pair<size_t, size_t>> names = NamesIn(View(run->m_text));
+    std::erase_if(names, [&](const std::pair<size_t, size_t>& name) {
+      zqRect place;
+      run->CalculateTextBBox(place, static_cast<int32_t>(name.first),
+                             static_cast<int32_t>(name.second - name.first), false);
+      return !place.IsValid() || !hasLimit(place, *run);
+    });
+    for (; !names.empty(); names.pop_back()) {
+      for (const size_t at : {names.back().second, names.back().first}) {
+        zqTextRun* rest = nullptr;
+        const auto index = static_cast<uint32_t>(at);
+        if (run->CanSplitRun(index) && !zqTextRun::SplitRun(index, run, rest)) return false;
+      }
+    }
+  }
+  return true;
+}
+
 /// An exponent may have one of its own, so the smallest come first.
 bool JoinScripts(zqCSO& page, const PageRuns& runs) {
   for (zqTextLine* line : LinesBySize(page)) {
@@ -687,6 +757,175 @@ bool JoinScripts(zqCSO& page, const PageRuns& runs) {
       if (!JoinScript(runs, script, *host)) return false;
       break;
     }
+  }
+  return true;
+}
+
+/// A bracket that may stand before several rows, or behind them: the pieces of a tall one from the top, or a
+/// sign at the end of a line.
+struct Bracket {
+  std::vector<zqTextRun*> runs;
+  zqRect rect;
+  int32_t em = 0;
+  bool isTall = false;
+};
+
+/// The brackets of a page that open, the lowest first, or the tall ones that close.
+std::vector<Bracket> BracketsOf(zqCSO& page, bool opening) {
+  const std::wstring_view pieces = opening ? L"\u239B\u239C\u239D\u23A1\u23A2\u23A3\u23A7\u23A8\u23A9\u23AA"
+                                           : L"\u239E\u239F\u23A0\u23A4\u23A5\u23A6\u23AB\u23AC\u23AD\u23AA";
+  std::vector<Bracket> brackets;
+  std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact), unknown;
+  std::erase_if(runs, [](zqTextRun* run) { return !IsUpright(*run) || LineOf(*run) == nullptr; });
+  std::ranges::stable_sort(runs, {}, [](const zqTextRun* run) { return run->m_visRect.top; });
+  for (zqTextRun* run : runs) {
+    const zqTmpStr<wchar_t> text = Trimmed(run->m_unicode);
+    if (text.length() == 0) continue;
+    const wchar_t sign = text[text.length() - 1];
+    const zqRect& r = run->m_visRect;
+    const int32_t em = EmOf(*run);
+    if (opening && IsOneOf(sign, L"([{") && LineOf(*run)->LastKid() == run)
+      brackets.push_back({{run}, Inflated(r, 0, em), em, false});
+    // Fonts need not tell what is between the ends.
+    const auto goesOn = [&](const Bracket& other) {
+      return other.isTall && std::abs(other.rect.left - r.left) <= kTouching &&
+             r.top - other.rect.bottom <= 2 * em;
+    };
+    const auto found = text.length() == 1 ? std::ranges::find_if(brackets, goesOn) : brackets.end();
+    if (found == brackets.end() && (text.length() > 1 || !IsOneOf(sign, pieces))) continue;
+    Bracket& bracket = found != brackets.end() ? *found : brackets.emplace_back(Bracket{{}, r, em, true});
+    bracket.runs.push_back(run);
+    bracket.rect.Enclose(r);
+  }
+  // Nor how far the last piece hangs down: as far as the first.
+  for (Bracket& bracket : brackets)
+    if (bracket.runs.size() > 1)
+      bracket.rect.bottom += bracket.runs[1]->m_visRect.bottom - bracket.runs[0]->m_visRect.bottom;
+  std::ranges::stable_sort(brackets, {}, [](const Bracket& bracket) { return bracket.rect.Height(); });
+  return brackets;
+}
+
+/// Whether a tall bracket may close what another one opens: it is as tall, and of its kind.
+bool Closes(const Bracket& closing, const Bracket& opening) {
+  const auto topOf = [](const Bracket& bracket) { return Trimmed(bracket.runs[0]->m_unicode)[0]; };
+  const int32_t em = opening.em;
+  return opening.isTall && closing.rect.left >= opening.rect.right &&
+         2 * std::abs(closing.rect.top - opening.rect.top) <= em &&
+         2 * std::abs(closing.rect.bottom - opening.rect.bottom) <= em &&
+         topOf(closing) - topOf(opening) == (topOf(opening) == L'\u23A7' ? 4 : 3);
+}
+
+/// The rows that stand behind a bracket: of a matrix, which is closed, or the cases of a function. Each has
+/// its lines from the left.
+std::vector<std::vector<zqTextLine*>> RowsBehind(const PageRuns& page, const Bracket& bracket,
+                                                 const Bracket* closing) {
+  constexpr int32_t kWidest = 50;  // times the size of the letters
+  const int32_t em = bracket.em;
+  zqRect around = bracket.rect;
+  around.left = bracket.rect.right;
+  around.right =
+      closing != nullptr ? closing->rect.left : zqClampCoord(bracket.rect.right + int64_t{kWidest} * em);
+  std::vector<zqTextLine*> lines;
+  for (zqTextRun* run : page.Near(around)) {
+    zqTextLine* const line = LineOf(*run);
+    const zqRect& r = line->m_visRect;
+    if (8 * (int64_t{around.left} - r.left) <= em && 4 * (int64_t{r.right} - around.right) <= em &&
+        r.Center().y > around.top + em / 4 && r.Center().y < around.bottom &&
+        std::ranges::find(lines, line) == lines.end())
+      lines.push_back(line);
+  }
+  std::ranges::stable_sort(lines, {}, [](const zqTextLine* line) { return line->m_visRect.left; });
+  const auto baseLineOf = [&](zqTextLine* line) {
+    zqTextRun* const letter = LetterAt(page, *line, false);
+    return letter != nullptr ? letter->BaseLine(false) : line->m_visRect.Center().y + em / 4;
+  };
+  const auto isDot = [](zqTextLine* line) { return ConsistsOf(View(NarrowTextOf(*line)), ". "); };
+  std::vector<std::vector<zqTextLine*>> rows;
+  const auto rowOf = [&](zqTextLine* line, bool nearest) {
+    const auto apart = [&](const auto& row) { return std::abs(baseLineOf(line) - baseLineOf(row[0])); };
+    const auto row = std::ranges::min_element(rows, {}, apart);
+    // The dots for rows that are left out stand above each other.
+    const int32_t most = !rows.empty() && isDot(line) && isDot(row->front()) ? em : em / 5;
+    return row == rows.end() || nearest || apart(*row) <= most ? row : rows.end();
+  };
+  int32_t end = bracket.rect.right, column = end + em;  // where all ends, and the first column
+  for (zqTextLine* line : lines) {
+    const zqRect& r = line->m_visRect;
+    if (r.left > column || rowOf(line, false) != rows.end()) continue;
+    rows.push_back({line});
+    column = std::max(column, r.right);
+    end = std::max(end, r.right);
+  }
+  std::ranges::stable_sort(rows, {}, [&](const auto& row) { return baseLineOf(row[0]); });
+  const auto areClose = [&](const auto& row, const auto& next) {
+    return 2 * (baseLineOf(next[0]) - baseLineOf(row[0])) < em;
+  };
+  if (std::ranges::adjacent_find(rows, areClose) != rows.end()) return {};
+  // What follows behind cases stands on the line of the middle one.
+  for (const bool last : {false, true}) {
+    for (zqTextLine* line : lines) {
+      const auto row = rowOf(line, closing != nullptr);
+      if (row == rows.end() || row->front() == line) continue;
+      const bool isMiddle = closing == nullptr && 2 * (row - rows.begin()) + 1 == std::ssize(rows);
+      const int64_t gap = int64_t{line->m_visRect.left} - end;
+      if (last != isMiddle || (closing == nullptr && 2 * gap > (last ? 0 : 3 * em))) continue;
+      row->push_back(line);
+      end = std::max(end, line->m_visRect.right);
+    }
+  }
+  return rows;
+}
+
+/// Whether a sign stands at half the height of two rows: closer to both than to another line of text.
+bool StandsBetween(const zqTextRun& sign, const std::vector<std::vector<zqTextLine*>>& rows) {
+  if (rows.size() != 2) return false;
+  const int32_t em = EmOf(sign), middle = sign.m_visRect.Center().y;
+  const int32_t above = middle - rows[0][0]->m_visRect.Center().y;
+  const int32_t below = rows[1][0]->m_visRect.Center().y - middle;
+  return 3 * above > em && 3 * below > em && 10 * std::max(above, below) < 9 * em &&
+         3 * std::abs(above - below) <= em;
+}
+
+/// Puts the rows behind a bracket into one line, with what stands before them and behind.
+bool JoinRows(zqCSO& page, const PageRuns& runs) {
+  const std::vector<Bracket> closing = BracketsOf(page, false);
+  for (const Bracket& bracket : closing) {
+    Gatherer gather(*LineOf(*bracket.runs.front()));
+    const auto take = [&](zqTextRun* run) { return gather.Take(*run, &bracket.rect); };
+    if (!std::ranges::all_of(bracket.runs, take) || !gather.Finish()) return false;
+  }
+  for (const Bracket& bracket : BracketsOf(page, true)) {
+    const int32_t em = bracket.em, middle = bracket.rect.Center().y;
+    const Bracket* end = nullptr;
+    for (const Bracket& other : closing)
+      if (Closes(other, bracket) && (end == nullptr || other.rect.left < end->rect.left)) end = &other;
+    const std::vector<std::vector<zqTextLine*>> rows = RowsBehind(runs, bracket, end);
+    if (rows.empty() || (!bracket.isTall && !StandsBetween(*bracket.runs[0], rows))) continue;
+    std::vector<zqTextRun*> parts;
+    zqRect whole;
+    if (bracket.isTall) {
+      parts = bracket.runs;
+      whole = bracket.rect;
+    }
+    for (const std::vector<zqTextLine*>& row : rows) {
+      for (zqTextLine* line : row) {
+        std::ranges::copy(zqRunsOf(*line), std::back_inserter(parts));
+        whole.Enclose(line->m_visRect);
+      }
+    }
+    if (end != nullptr) {
+      std::ranges::copy(end->runs, std::back_inserter(parts));
+      whole.Enclose(end->rect);
+    }
+    Gatherer gather(*LineOf(*bracket.runs.front()));
+    if (!std::ranges::all_of(parts, [&](zqTextRun* run) { return gather.Take(*run, &whole); })) return false;
+    for (zqTextRun* run : runs.Near(Inflated(whole, em, 0))) {
+      const zqRect& r = run->m_visRect;
+      const int64_t gap = std::max(int64_t{whole.left} - r.right, int64_t{r.left} - whole.right);
+      const bool isBeside = 4 * gap >= -em && gap <= em && 2 * std::abs(r.Center().y - middle) <= em;
+      if (isBeside && !run->m_formula.IsValid() && !gather.TakeLineOf(*run)) return false;
+    }
+    if (!gather.Finish()) return false;
   }
   return true;
 }
@@ -714,6 +953,57 @@ bool JoinHalves(zqCSO& page, const PageRuns& runs) {
     if (!gather.TakeLineOf(*zqRunsOf(**half).front()) || !gather.Finish()) return false;
     std::erase(formulas, *half);
     lines.erase(half);
+  }
+  return true;
+}
+
+/// Whether a line says no more than the number of a formula, such as "(3)" behind some dots.
+bool IsNumber(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  const std::wstring_view all = View(text);
+  const size_t opens = all.find(L'(');
+  return all.ends_with(L')') && all.size() - opens <= 6 &&
+         all.substr(0, opens).find_first_not_of(L" .\u00B7\u22C5\u2026\u22EF") == all.npos;
+}
+
+/// Puts the formulas that a tall bracket closes into one line with it, and with their number behind it.
+bool JoinClosedRows(zqCSO& page, const PageRuns& runs) {
+  constexpr int32_t kWidest = 50;  // times the size of the letters
+  for (const Bracket& bracket : BracketsOf(page, false)) {
+    zqTextLine* const own = LineOf(*bracket.runs.front());
+    if (zqRunsOf(*own).size() != bracket.runs.size()) continue;  // it closes what another opens
+    zqRect around = bracket.rect;
+    around.left = zqClampCoord(around.left - int64_t{kWidest} * bracket.em);
+    around.right = zqClampCoord(around.right + int64_t{kWidest} * bracket.em);
+    std::vector<zqTextLine*> rows, behind;
+    for (zqTextRun* run : runs.Near(around)) {
+      zqTextLine* const line = LineOf(*run);
+      const zqRect& r = line->m_visRect;
+      if (!bracket.rect.YProj().IsValInside(r.Center().y) || line == own) continue;
+      const bool isBefore = r.right <= bracket.rect.left;
+      if (!isBefore && !IsNumber(*line)) continue;
+      std::vector<zqTextLine*>& side = isBefore ? rows : behind;
+      if (std::ranges::find(side, line) == side.end()) side.push_back(line);
+    }
+    std::ranges::stable_sort(rows, {}, [](const zqTextLine* line) { return line->m_visRect.Center().y; });
+    const auto areInOneRow = [](const zqTextLine* row, const zqTextLine* next) {
+      return next->m_visRect.top < row->m_visRect.Center().y;
+    };
+    if (rows.size() < 2 || !std::ranges::all_of(rows, [](zqTextLine* line) { return HasFormula(*line); }) ||
+        std::ranges::adjacent_find(rows, areInOneRow) != rows.end())
+      continue;
+    zqRect whole = bracket.rect;
+    std::vector<zqTextRun*> parts;
+    for (zqTextLine* line : rows) {
+      std::ranges::copy(zqRunsOf(*line), std::back_inserter(parts));
+      whole.Enclose(line->m_visRect);
+    }
+    parts.insert(parts.end(), bracket.runs.begin(), bracket.runs.end());
+    Gatherer gather(*rows.front());
+    const auto take = [&](zqTextRun* run) { return gather.Take(*run, &whole); };
+    const auto takeLine = [&](zqTextLine* line) { return gather.TakeLineOf(*zqRunsOf(*line).front()); };
+    if (!std::ranges::all_of(parts, take) || !std::ranges::all_of(behind, takeLine) || !gather.Finish())
+      return false;
   }
   return true;
 }
@@ -752,6 +1042,7 @@ zqFindFormulas::zqFindFormulas(uint32_t onMask, uint32_t exceptMask) : zqKS(onMa
 }
 
 bool zqFindFormulas::Process(zqCSO* page) {
+  if (!PartNames(*page)) return false;
   std::vector<zqRect> bars, sides;
   for (const zqBeam& beam : BeamsOf(PageBeams())) {
     if (!beam.disabled && beam.horizontal != beam.vertical)
@@ -802,7 +1093,9 @@ bool zqFindFormulas::Process(zqCSO* page) {
     }
     waiting = std::move(alone);
   }
-  if (!JoinScripts(*page, runs) || !JoinHalves(*page, runs)) return false;
+  if (!JoinScripts(*page, runs) || !JoinRows(*page, runs) || !JoinHalves(*page, runs) ||
+      !JoinClosedRows(*page, runs))
+    return false;
   if (drawings.empty() || sides.empty()) return true;
   // What is drawn round a part of a formula is no drawing with labels.
   std::vector<zqRect> boxes;

@@ -8,7 +8,11 @@
 /// fraction there. The bar itself is read between the two, as "/".
 ///
 /// A few small letters: an index and an exponent behind what they belong to, in this order, and the limits of
-/// a sum, from the lower one on.
+/// a sum, from the lower one on. What names such as "lim" and "max" run over is read behind them.
+///
+/// The rows that a tall bracket opens or closes, one after the other: those of a matrix, and the cases of a
+/// function.
+///
 /// What follows behind such signs goes on in the same line, and so do the pieces of a formula whose accents
 /// or relations part it.
 ///

@@ -232,9 +232,13 @@ bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
 }
 
 bool zqTextlineFinderKS::GetTestWritingMode(zqTextRun& run, zqWritingMode& mode) {
-  // A sum between its limits is no column of text, and neither is the double bar of a norm.
-  const auto isOperator = [](wchar_t c) { return (c >= L'\u2200' && c <= L'\u22FF') || c == L'\u2016'; };
-  if (run.m_unicode.length() > 1 || std::ranges::any_of(View(run.m_unicode), isOperator)) return false;
+  // A sum between its limits is no column of text, and neither is the double bar of a norm or a tall bracket.
+  const auto isOperator = [](wchar_t c) {
+    return (c >= L'\u2200' && c <= L'\u22FF') || c == L'\u2016' || (c >= L'\u239B' && c <= L'\u23B3');
+  };
+  const bool isTall = int64_t{run.m_visRect.Height()} > 2 * int64_t{EmOf(run)};
+  if (run.m_unicode.length() > 1 || isTall || std::ranges::any_of(View(run.m_unicode), isOperator))
+    return false;
   switch (mode) {
     case zqWriteLrTb:
     case zqWriteVert:
