@@ -46,6 +46,12 @@ constexpr int32_t kLargest = zqUnitsPerInch / 4;
 constexpr wchar_t kPicture = L'w';
 constexpr size_t kMostParts = 16;
 
+/// Whether signs may stand on a drawing as on paper: a panel, whatever its corners, or a picture.
+bool IsPanel(const zqCSO& drawing) {
+  return drawing.IsOfType(zqTypeRect | zqAnyPicture) ||
+         (drawing.IsOfType(zqAnyPath) && GoesRoundItsBox(static_cast<const zqGraphic&>(drawing)));
+}
+
 /// The drawings that touch each other, as long as all are small. The ground of a row says nothing; where any
 /// other line comes near, it is no sign.
 Sign SignAt(const Places<zqCSO>& drawings, zqCSO& first, std::vector<bool>& seen) {
@@ -61,7 +67,7 @@ Sign SignAt(const Places<zqCSO>& drawings, zqCSO& first, std::vector<bool>& seen
       const zqRect& rect = other->m_visRect;
       if (!RectsOverlap(rect, around) || std::ranges::find(sign.parts, other) != sign.parts.end()) continue;
       if (LongerSide(rect) > kLargest) {
-        isAlone &= other->IsOfType(zqTypeRect | zqTypeImage) && rect.Contains(sign.place, 100);
+        isAlone &= IsPanel(*other) && rect.Contains(sign.place, 100);
         continue;
       }
       seen[static_cast<size_t>(i)] = true;
