@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bitset>
 #include <cmath>
 #include <string_view>
 #include <unordered_set>
@@ -59,21 +60,22 @@ bool isEmbedded(QPDFObjectHandle font) {
                                        descriptor.hasKey("/FontFile3"));
 }
 
-/// Whether a blank of the font is one in every viewer: they bring its glyphs themselves, and the file gives
-/// the code to no other.
-bool hasBlankOfViewer(QPDFObjectHandle font) {
-  if (isEmbedded(font)) return false;
+/// The codes that every viewer takes for a blank, as it brings the glyphs of the font itself.
+std::bitset<256> blanksOfViewers(QPDFObjectHandle font) {
+  std::bitset<256> blanks;
+  if (isEmbedded(font)) return blanks;
+  blanks.set(' ');
   auto encoding = font.getKey("/Encoding");
   auto differences = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
-  if (!differences.isArray()) return true;
-  long long code = 0;
+  if (!differences.isArray()) return blanks;
+  std::size_t code = 0;
   for (auto& item : differences.getArrayAsVector()) {
     if (item.isInteger())
-      code = item.getIntValue();
-    else if (code++ == ' ')
-      return item.isNameAndEquals("/space");
+      code = static_cast<std::size_t>(std::clamp(item.getIntValue(), 0LL, 256LL));
+    else if (code < blanks.size())
+      blanks.set(code++, item.isNameAndEquals("/space"));
   }
-  return true;
+  return blanks;
 }
 
 enum Needs : unsigned { needsFill = 1, needsStroke = 2, needsAll = 7 };
@@ -857,7 +859,7 @@ class Writer {
     set(now.scaling, percent, "Tz");
     // The blank behind a word is not seen either way, and some viewers give unseen text no width.
     const bool isSafe = mode == kHostInvisibleText && now.mode < kHostInvisibleText && placed_ &&
-                        run.line == lineNumber_ && isBlankOfViewer(run);
+                        run.line == lineNumber_ && isBlank(run);
     const int shown = isSafe ? now.mode : mode;
     if (now.mode != shown) {
       endShowing();
@@ -949,13 +951,13 @@ class Writer {
     }
   }
 
-  bool isBlankOfViewer(const Run& run) {
+  /// Whether nothing is painted for a run in any viewer, whatever the mode.
+  bool isBlank(const Run& run) {
     const FontMetrics& metrics = run.font->metrics();
-    if (metrics.isType3() || !metrics.singleByte() || run.codes.find_first_not_of(' ') != run.codes.npos)
-      return false;
+    if (metrics.isType3() || !metrics.singleByte()) return false;
     const auto [known, isNew] = blanks_.try_emplace(run.font);
-    if (isNew) known->second = hasBlankOfViewer(run.font->dict);
-    return known->second;
+    if (isNew) known->second = blanksOfViewers(run.font->dict);
+    return std::ranges::all_of(run.codes, [&](unsigned char code) { return known->second.test(code); });
   }
 
   /// The size to choose the font in. Browsers end a piece of text where it changes. Where the page sets each
@@ -1037,7 +1039,7 @@ class Writer {
 
   std::vector<Level> levels_;
   std::unordered_set<HostClip> branches_;
-  std::unordered_map<HostFont, bool> blanks_;  ///< What hasBlankOfViewer said.
+  std::unordered_map<HostFont, std::bitset<256>> blanks_;  ///< Of fonts that viewers have.
 
   HostFont lastFont_ = nullptr;           ///< Of the last text in the innermost container.
   Matrix lastPlace_;                      ///< That text's own, on the page.

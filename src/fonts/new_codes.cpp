@@ -108,8 +108,20 @@ void setDifference(HostObjDoc document, ObxObj differences, std::int32_t code, c
   HostArrayInsert(differences, kHostArrayEnd, name);
 }
 
+/// The glyphs that a font shows by the encoding that it names, where viewers may forget it: those that take a
+/// font for one of symbols go by its program as soon as it has a list of its own.
+const _t_SortList* GlyphsToName(const _t_FTFontData& font, HostAtom encoding) {
+  constexpr std::int32_t kSymbolic = 4;
+  const ObxObj descriptor = HostDictGet(font.dict, FT_FontDescriptor_K);
+  if (font.kind != kFontType1 || encoding == kHostNoAtom || !hostIs(descriptor, kHostDict) ||
+      (hostInteger(HostDictGet(descriptor, FT_Flags_K)).value_or(0) & kSymbolic) == 0)
+    return nullptr;
+  return NamedEncoding(hostAtomText(encoding));
+}
+
 void SetDifferencesEntry(const _t_FTFontData& font, std::int32_t code, const char* glyph) {
   const HostObjDoc document = HostObjGetDoc(font.dict);
+  const _t_SortList* named = nullptr;
   ObxObj encoding = HostDictGet(font.dict, FT_Encoding_K);
   if (!hostIs(encoding, kHostDict)) {
     const HostAtom base = hostName(encoding);
@@ -117,6 +129,7 @@ void SetDifferencesEntry(const _t_FTFontData& font, std::int32_t code, const cha
     HostDictPut(encoding, FT_Type_K, HostObjNewName(document, 0, FT_Encoding_K));
     if (base != kHostNoAtom) HostDictPut(encoding, FT_BaseEncoding_K, HostObjNewName(document, 0, base));
     HostDictPut(font.dict, FT_Encoding_K, encoding);
+    named = GlyphsToName(font, base);
   } else {
     encoding = privateEntry(font, font.dict, FT_Encoding_K);
     if (hostIs(HostDictGet(encoding, FT_Differences_K), kHostArray)) {
@@ -125,6 +138,10 @@ void SetDifferencesEntry(const _t_FTFontData& font, std::int32_t code, const cha
     }
   }
   const ObxObj differences = HostObjNewArray(document, 1, 2);
+  for (std::int32_t at = font.firstCode; named != nullptr && at <= std::min<std::int32_t>(font.lastCode, 255);
+       ++at)
+    if (const char* const name = named->names[at]; name != nullptr && *name != '\0' && name != kNotdef)
+      setDifference(document, differences, at, name);
   setDifference(document, differences, code, glyph);
   HostDictPut(encoding, FT_Differences_K, differences);
 }

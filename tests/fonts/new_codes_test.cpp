@@ -95,6 +95,22 @@ TEST(NewCodes, SharedObjectsStayAsTheyAre) {
   EXPECT_EQ(file.entry("/FirstChar"), "45");
 }
 
+// With a list of its own, such a font shows the glyphs of its program in some viewers, whatever encoding it
+// names.
+TEST(NewCodes, AFontOfSymbolsNamesAllItsGlyphs) {
+  for (const char* flags : {"4", "32"}) {
+    std::string dict = font("Type1", 44, 4, "/Encoding/MacRomanEncoding");
+    dict.replace(dict.find("/FontBBox"), 0, std::string("/Flags ") + flags);
+    FontFile file({dict});
+    ASSERT_TRUE(file.font());
+    std::int16_t existed = 0;
+    EXPECT_NE(softHyphen(&file, &existed), 0);
+    QPDFObjectHandle encoding = file.document->pdf->getObjectByID(2, 0).getKey("/Encoding");
+    EXPECT_EQ(encoding.getKey("/Differences").unparseResolved(),
+              flags[0] == '4' ? "[ 44 /comma /hyphen /period /slash 127 /hyphen ]" : "[ 31 /hyphen ]");
+  }
+}
+
 TEST(NewCodes, RefusalsLeaveTheFontAlone) {
   std::string all = "/Encoding<</Differences[0";
   for (int i = 0; i < 256; ++i) all += i == 45 ? "/hyphen" : "/A";

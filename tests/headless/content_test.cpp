@@ -121,13 +121,15 @@ TEST_F(PageContent, NoWordHangsOnTheWidthOfUnseenText) {
 
 // Viewers bring the glyphs of such a font, and then others give it none. A blank may as well be seen.
 TEST_F(PageContent, AnAddedBlankKeepsItsWidthWhereTheViewerHasTheFont) {
-  for (const char* glyph : {"space", "bullet"}) {
-    open(pageWith("BT /F2 10 Tf 20 50 Td (A) Tj 3 Tr ( ) Tj 0 Tr (A) Tj ET",
-                  "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [31 /a /" +
-                      std::string(glyph) + " /b] >> >>"));
-    EXPECT_EQ(rebuilt(), std::string("q BT 0 g /F0 10 Tf 20 50 Td [(A)") +
-                             (glyph[0] == 's' ? "( )" : "]TJ 3 Tr [( )]TJ 0 Tr [") + "(A)]TJ ET Q ");
-  }
+  open(pageWith(
+      "BT /F2 10 Tf 20 50 Td (A) Tj 3 Tr (  ) Tj 0 Tr (A) Tj 3 Tr (!) Tj 0 Tr (A) Tj ET",
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [31 /a 33 /space] "
+      ">> >>"));
+  EXPECT_EQ(rebuilt(), "q BT 0 g /F0 10 Tf 20 50 Td [(A)(  )(A)(!)(A)]TJ ET Q ");
+  open(pageWith(
+      "BT /F2 10 Tf 20 50 Td (A) Tj 3 Tr ( ) Tj 0 Tr (A) Tj ET",
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [31 /a /b] >> >>"));
+  EXPECT_EQ(rebuilt(), "q BT 0 g /F0 10 Tf 20 50 Td [(A)]TJ 3 Tr [( )]TJ 0 Tr [(A)]TJ ET Q ");
 }
 
 TEST_F(PageContent, WhatCannotBeReadIsRefusedAndLeftAlone) {
