@@ -360,6 +360,11 @@ def main():
         page = made(JAPANESE_NOTED)
         expect("far-east footnote", (page.targets(1), "Note[Span[1]議会は年に" in page.tags), ([1], True))
 
+        titles = [("1.1. 港の歴史",), ("1.2. 水深と橋", "1.2.1. 部品の費用"), ("1.2.2. 春の議会",), ("1.3. 運河", "1.3.1. 岸壁と桟橋")]
+        chapter = "".join(across(740 - 160 * n - 25 * i, title).replace("/H 10", "/H 14") for n, pair in enumerate(titles) for i, title in enumerate(pair))
+        page = made(chapter + "".join(across(690 - 160 * n, *JAPANESE) for n in range(4)))
+        expect("numbered titles right below others are no items", re.findall(r"H\d\[([\d.]+)", page.tags), [title.split()[0] for pair in titles for title in pair])
+
         picture = "q 300 0 0 200 72 400 cm /I Do Q\n"
         page = made(lines(700, 10, *TEXT), picture, lines(700, 10, "The last page"))
         expect("page without text", bool(re.search(r"harbouroffice.*Figure.*Thelastpage", page.tags)), True)

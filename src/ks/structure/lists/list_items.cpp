@@ -55,6 +55,20 @@ bool HasBullet(const zqDocSurvey& doc, uint32_t slot) {
   return (text.length() > 0 && IsBulletShape(text[0])) || HasDrawnLabel(doc, doc.index.ParagraphOf(slot));
 }
 
+/// "1.2. Tools", with text or "1.2.1. Saws" right below it. In a list "1.3. Nails" would follow.
+bool IsNumberedHeading(const zqDocSurvey& doc, uint32_t slot) {
+  const auto mayBeHeadings = [](const zqPGData* above, const zqPGData* below) {
+    if (above == nullptr || below == nullptr) return true;
+    const zqSeriesLabel label = CountingLabelOf(*above), next = CountingLabelOf(*below);
+    return label.FormOf() != zqSeriesLabel::kOfParts || next.FormOf() != zqSeriesLabel::kOfParts ||
+           next.stem == label.stem + std::wstring(label.count.begin(), label.count.end()) + L'.';
+  };
+  const zqPGData* const record = doc.index.CurrPGData(slot);
+  return doc.headings.contains(slot) && CountingLabelOf(*record).FormOf() == zqSeriesLabel::kOfParts &&
+         mayBeHeadings(doc.index.PrevPGData(slot), record) &&
+         mayBeHeadings(record, doc.index.NextPGData(slot));
+}
+
 zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
@@ -72,7 +86,7 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
     const zqItemSeries::Role role = series.RoleOf(slot);
     // An item that others count on from is no foot, however far it stands below its heading, and no title,
     // though it may name one.
-    if (doc.index.IsInContents(slot) || spoken.contains(slot) ||
+    if (doc.index.IsInContents(slot) || spoken.contains(slot) || IsNumberedHeading(doc, slot) ||
         (role != zqItemSeries::kItems &&
          ((!HasBullet(doc, slot) && IsFooterHeader(doc.index, slot)) || contents.InTOCPageList(*record))) ||
         (paragraph != nullptr && IsFootnote(*paragraph)) || role == zqItemSeries::kSections) {
@@ -146,10 +160,12 @@ class Alignment {
     uint32_t first, last;  ///< slots
     int32_t left;
   };
-  Column ColumnOf(uint32_t slot) const {
-    const auto isAbove = [this](uint32_t a, uint32_t b) {
+  /// Without the text below that begins in the column before, and runs on below both.
+  Column ColumnOf(uint32_t slot, int32_t endOfOther = INT32_MIN) const {
+    const auto isAbove = [this, endOfOther](uint32_t a, uint32_t b) {
       const zqPGData &upper = *m_index.CurrPGData(a), &lower = *m_index.CurrPGData(b);
-      return upper.m_page == lower.m_page && upper.m_rect.top <= lower.m_rect.bottom;
+      return upper.m_page == lower.m_page && upper.m_rect.top <= lower.m_rect.bottom &&
+             lower.AsRead().left > endOfOther;
     };
     Column column{slot, slot, m_index.CurrPGData(slot)->AsRead().left};
     const auto take = [&](uint32_t& end, uint32_t next) {
@@ -169,7 +185,10 @@ class Alignment {
   /// When the item counts on from one of the column before, with those of its list and of inner ones.
   void MoveColumn(size_t i) {
     constexpr int32_t kWidestLabel = 100;  // units
-    const Column column = ColumnOf(m_items[i].slot), before = ColumnOf(m_items[i - 1].slot);
+    const zqPGData& last = *m_items[i - 1].record;
+    const bool isBeside = last.m_page == m_items[i].record->m_page;
+    const Column column = ColumnOf(m_items[i].slot, isBeside ? last.AsRead().right : INT32_MIN),
+                 before = ColumnOf(m_items[i - 1].slot);
     // Of an outer and an inner one that is the one as far from the margin.
     const auto strays = [&](size_t from) {
       return std::abs((m_items[i].Left() - column.left) -
