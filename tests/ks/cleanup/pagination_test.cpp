@@ -427,6 +427,14 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
        8,
        false,
        {{0, "Roads 1", true, 6200}, {1, "Roads 2", true, 6200}}},
+      {"bold feet with the number of the page by its name",
+       4,
+       false,
+       {{0, "Harbour Notes", false, 2000, 16},
+        {1, "Page 2", true, kFoot, 11},
+        {1, "Harbour Notes", true, kFoot, 11, 1200},
+        {2, "Harbour Notes", true, kFoot, 11},
+        {2, "Page 3", true, kFoot, 11, 1200}}},
       {"the scale at the edge of a map", 1, false, {{0, "60", false}, {0, "61", false}}},
       {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
   };
@@ -552,6 +560,7 @@ TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
     std::vector<std::string> pieces;
     bool silent;
   } cases[] = {{{"Harbours", "Their locks"}, true},
+               {{"harbours", "their locks"}, true},  // in small capitals
                {{"Harbours", "The keeper"}, false},
                {{"Their locks", "Page 9"}, true}};
   for (const auto& [pieces, silent] : cases) {

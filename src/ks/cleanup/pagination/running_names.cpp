@@ -35,7 +35,8 @@ void zqRunningTexts::FindSingles() {
       const Edge edge = EdgeOf(page, side, [&](const Text& text) {
         return LineCount(*text.record) <= kMostLines &&
                (!IsSetAsHeading(text) ||
-                (text.letters == 0 && !HasLargeType(text) && HasNumberOfPage(text, number))) &&
+                (!HasLargeType(text) && ((text.letters == 0 && HasNumberOfPage(text, number)) ||
+                                         (side == kFoot && IsBesideNumber(page, text, number))))) &&
                (KeepsAway(text, rows) || StandsForNumber(number, text, side)) && !IsCaption(text) &&
                !IsSourceOf(page, text);
       });
@@ -52,6 +53,15 @@ void zqRunningTexts::FindSingles() {
     }
   }
   FindNames(singles, bodies);
+}
+
+/// Whether "Page 3" stands on its row, and is the third: in bold type, too, that heads nothing at the foot.
+bool zqRunningTexts::IsBesideNumber(const Page& page, const Text& text, size_t number) {
+  return std::ranges::any_of(page.texts, [&](const Text& other) {
+    return segm::Overlap(other.place, text.place) &&
+           std::ranges::find(other.numbers, static_cast<int64_t>(number) + 1) != other.numbers.end() &&
+           zqNamesPage(View(Trimmed(other.record->m_unicode.Get())));
+  });
 }
 
 /// Whether this is called the number of a page, or stands where the pages around have theirs, perhaps with

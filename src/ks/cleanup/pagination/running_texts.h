@@ -142,6 +142,7 @@ class zqRunningTexts {
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
+  static bool IsBesideNumber(const Page& page, const Text& text, size_t number);
   bool StandsForNumber(size_t around, const Text& text, Side side) const;
   void FindCounts();
   void FindMarksOfDrawings();
