@@ -337,23 +337,14 @@ class Filter {
            !BeginsWithAddress(View(to)) && GoesOnWithSmallLetter(View(from), View(to));
   }
 
-  /// The last words of a text, in bold type: they stand as close to it as its lines do, and further from what
-  /// follows. A colon leads on to that, the name below "Section III" heads it, and a date is no text.
+  /// In bold type. The name below "Section III" heads what follows, and a date is no text.
   bool EndsText(const zqDocStructure& c) const {
-    constexpr float kHardlyLarger = 0.4f;  // points
     const zqDocStructure* const heading = PrevEntry(&c);
     const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
-    const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
-    if (before == nullptr || after == nullptr || c.m_number != nullptr || before->m_page != c.m_page ||
-        after->m_page != c.m_page || (heading != nullptr && heading->m_pgData == before) || !c.Id().empty() ||
-        !HasLongWord(View(before->m_unicode.Get())) || m_doc.series.GoesOn(*c.m_pgData) ||
-        m_doc.index.IsAboveDiagram(c.m_slot) || c.m_pgData->m_isSetApart || !after->m_isSetApart ||
-        *Trimmed(c.m_title).LastChar() == ':' || c.Font().vSize > before->m_font.vSize + kHardlyLarger)
-      return false;
-    const zqRect above = before->AsRead(), own = c.Rect();
-    const int32_t gap = own.top - above.bottom;
-    return gap >= 0 && gap < after->AsRead().top - own.bottom && own.left < above.right &&
-           above.left < own.right && IsNextLine(above, c);
+    return m_doc.index.EndsText(c.m_slot) && c.m_number == nullptr &&
+           (heading == nullptr || heading->m_pgData != before) && c.Id().empty() &&
+           HasLongWord(View(before->m_unicode.Get())) && !m_doc.series.GoesOn(*c.m_pgData) &&
+           !m_doc.index.IsAboveDiagram(c.m_slot);
   }
 
   /// "(Amended in 2006)." where headings are numbered, and "We need:" right among those of its type. A title

@@ -136,6 +136,21 @@ bool zqParagraphIndex::EndsColumn(uint32_t slot) const {
   return true;
 }
 
+bool zqParagraphIndex::EndsText(uint32_t slot) const {
+  constexpr float kHardlyLarger = 0.4f;  // points
+  const zqPGData *const own = CurrPGData(slot), *const before = PrevPGData(slot),
+                        *const after = NextPGData(slot);
+  if (before == nullptr || after == nullptr || before->m_page != own->m_page ||
+      after->m_page != own->m_page || own->m_isSetApart || !after->m_isSetApart ||
+      *Trimmed(own->m_text).LastChar() == ':' || own->m_font.vSize > before->m_font.vSize + kHardlyLarger)
+    return false;
+  const zqRect above = before->AsRead(), place = own->AsRead();
+  const int32_t gap = place.top - above.bottom;
+  return gap >= 0 && gap < after->AsRead().top - place.bottom && place.left < above.right &&
+         above.left < place.right &&
+         static_cast<float>(gap * zqPointsPerInch) < own->m_font.vSize * zqUnitsPerInch;
+}
+
 const zqPGData* zqParagraphIndex::EndOfAddress(uint32_t slot) const {
   constexpr int32_t kMostLines = 4;
   const zqPGData *const first = CurrPGData(slot), *line = first;

@@ -58,6 +58,9 @@ class zqParagraphIndex {
   /// The last of several texts below each other, before those beside them: it may say what comes of them, or
   /// who wrote them, but hardly ever heads the next column.
   bool EndsColumn(uint32_t slot) const;
+  /// The last words of a text: they stand as close to it as its lines do, and further from what follows. A
+  /// colon leads on to that.
+  bool EndsText(uint32_t slot) const;
   /// The town or telephone number that an address ends with, which begins with "Pier Road 4"; null for other
   /// text.
   const zqPGData* EndOfAddress(uint32_t slot) const;

@@ -137,6 +137,9 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   Use use = UseOf(paragraph, next);
   if (use == kUnknown && !isBeside && index.EndsColumn(slot)) use = kLast;
   if (use == kTitle && index.IsBelowFigure(slot) && IsOnlyCentredOver(paragraph, *next)) use = kOther;
+  // As the name of a country below its address, set like that but for its capitals.
+  if (use == kTitle && index.EndsText(slot) && LookOf(*previous) == WithoutCapitals(LookOf(paragraph)))
+    use = kOther;
   const bool isAmidText = use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
                           previous->m_font.vSize < paragraph.m_font.vSize;
   const auto count = [use, isAmidText](Uses& uses) {
