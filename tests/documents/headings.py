@@ -375,6 +375,21 @@ def bill():
             f"BT 14 TL 360 660 Td /B 13 Tf (ANNA LEE) ' /F 12 Tf (Box 532) ' /F 9 Tf (93619 NEW TOWN) ' ET BT 14 TL 72 560 Td {text} ET")
 
 
+def complaint():
+    """The names and the countries in its addresses are set in capitals."""
+    addresses = ((650, ("ANNA LEE", "Harbour Boats", "5000 Pier Drive", "Old Town, Virginia", "USA")), (560, ("B. MILLER", "22 Mill Road", "New Town, Quebec", "CANADA")))
+    lines = "".join(f"BT /F 12 Tf 14 TL 72 {y} Td {' '.join(f'({line}) {chr(39)}' for line in block)} ET " for y, block in addresses)
+    text = "(I was told that your boats come to our pier at night, and that their lamps are not lit.) ' (We ask you to light them.) ' 0 -14 Td " * 3
+    return f"BT /F 12 Tf 450 700 Td (May 25, 2013) Tj ET {lines} BT /F 12 Tf 14 TL 72 480 Td (Dear Anna,) ' 0 -14 Td {text} (Yours,) ' ET"
+
+
+def presented_paper():
+    """The cover has a title above the authors, where the paper was read, and who paid for it."""
+    return ("BT /B 24 Tf 120 500 Td (How Boats Find Their Harbour) Tj /B 14 Tf 0 -26 Td (Anna Lee, Old Town College; Ben Miller, Pier Works) Tj "
+            "/F 12 Tf 0 -20 Td (https://harbour.example/papers/boats) Tj /B 18 Tf 22 TL 0 -100 Td (This paper was read at the) ' (Ninth Meeting of Harbour Masters.) ' "
+            "/B 14 Tf 17 TL 150 -120 Td (The meeting was paid) ' (for by the old town.) ' ET")
+
+
 def notices():
     """Below a month and a title stand dates in bold, and below another title a text whose last words are bold."""
     dates = " ".join(f"0 -14 Td (June {day}: {who} tells of the boats)'" for day, who in ((4, "Anna"), (11, "Ben"), (18, "Carla"), (25, "Dora")))
@@ -698,6 +713,10 @@ def main():
             single.append([text.strip() for _, tag, text in elements(host, place / "single.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "bill.pdf").write_text(pdf([bill()]))
         payable = [text.strip() for _, tag, text in elements(host, place / "bill.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "complaint.pdf").write_text(pdf([complaint()]))
+        written = [text.strip() for _, tag, text in elements(host, place / "complaint.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "presented.pdf").write_text(pdf([presented_paper(), *chapters(3)]))
+        presented = [text.strip() for _, tag, text in elements(host, place / "presented.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "advertisements.pdf").write_text(pdf([advertisements()]))
         advertised = [text.strip() for _, tag, text in elements(host, place / "advertisements.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "play.pdf").write_text(pdf(play()))
@@ -830,6 +849,8 @@ def main():
         "a sentence in display type, and the title that two sheets have in common": (
             single, [["The best boats for rivers and lakes may now be bought in our harbour."], ["Boats for Sale", "Ferries", "Rafts"]]),
         "names and numbers of addresses, beside a larger title": (payable, ["INVOICE"]),
+        "the second name and the countries in capitals": (written[1:], []),
+        "what a cover says beside its title": (presented, ["How Boats Find Their Harbour", "1 Water", "2 Roads", "3 Schools"]),
         "titles over telephone numbers in columns": (advertised, ["Harbour Notes", "For Sale", "Wanted", "Lost"]),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),

@@ -41,12 +41,37 @@ bool NamesOwner(const zqDocSurvey& doc, uint32_t slot) {
                                            below != nullptr && StandsOutFrom(line, *below));
 }
 
-/// The headings at the top of the first page, up to the first that has text or a table below it.
+/// Whether the first page has nothing but titles, names and remarks in larger type than the text has.
+bool IsCover(const zqDocSurvey& doc) {
+  constexpr float kHardlyLarger = 0.4f;  // points
+  const zqParagraphIndex::Page page = FirstPage(doc);
+  if (page.first == 0 || doc.index.NextSlot(page.last) == 0) return false;
+  for (uint32_t slot = page.first; slot <= page.last; ++slot) {
+    const zqPGData* const record = doc.index.CurrPGData(slot);
+    const zqParagraph* const own = doc.index.ParagraphOf(slot);
+    const auto isTable = [](const zqCSO* object) {
+      return object != nullptr && object->IsOfType(zqTypeTable);
+    };
+    if (record != nullptr && (record->m_type == zqTextListItem || record->m_type == zqTextTocItem ||
+                              record->m_font.vSize <= doc.fonts.UsualSize() + kHardlyLarger ||
+                              (own != nullptr && (isTable(own->Prev()) || isTable(own->Next())))))
+      return false;
+  }
+  return true;
+}
+
+/// The headings at the top of the first page, up to the first that has text or a table below it. On a cover
+/// none has.
 struct FrontMatter {
   FrontMatter(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
     auto* heading = FirstEntry<zqDocStructure>(candidates.list);
-    if (heading == nullptr || !StandsAboveText(doc, *heading)) return;
     const uint32_t last = FirstPage(doc).last;
+    if (IsCover(doc)) {
+      for (; heading != nullptr && heading->m_slot <= last; heading = NextEntry(heading))
+        headings.push_back(heading);
+      return;
+    }
+    if (heading == nullptr || !StandsAboveText(doc, *heading)) return;
     uint32_t slot = heading->m_slot;
     while (heading != nullptr && heading->m_slot == slot) {
       headings.push_back(heading);
@@ -60,7 +85,7 @@ struct FrontMatter {
   }
 
   std::vector<zqDocStructure*> headings;
-  bool headsText = false;  ///< the last of them; on a cover, or where the owner is named, there is none
+  bool headsText = false;  ///< the last of them, unless the owner is named below
 };
 
 bool Counts(const zqDocSurvey& doc, const zqDocStructure& heading) {
