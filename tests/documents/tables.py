@@ -148,6 +148,12 @@ def sheet_part(number, top, rows):
                     for x, word in zip(XS[1:], [f"Mend pier {number}{row}", "Carpenters", f"{row + number}0%"])))
 
 
+def article(x, title, number, lines):
+    """In a column of a poster, with a title in larger letters."""
+    return f"BT /F 16 Tf {x} {792 - 120} Td ({title}) Tj ET\n" + "".join(
+        text(x, 150 + 13 * i, f"the board reads page {number}{i:02} and") for i in range(lines))
+
+
 FOOT = text(72, 716, "/" * 160) + text(72, 728, "/" * 20) + text(72, 752, "Rules of the harbour")
 TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n"
 LOGO = "0 0.2 0.5 rg 290 30 m 300 60 310 60 320 30 c 310 45 300 45 290 30 c f 0 g\n"
@@ -185,6 +191,18 @@ MADE = {
          "".join(text(x + 6, 114, word) for x, word in zip(XS, ["Aim", "Step", "Crew", "Share"])) + sheet_part(1, 120, 24) + text(78, 300, "Safe piers"),
          sheet_part(2, 60, 26), sheet_part(3, 60, 25), sheet_part(4, 60, 12)],
         [["H4", "HD2D", "HHHH", "HDDD"] + ["DDD"] * 23 + ["DDDD"] + ["DDD"] * 25 + ["DDDD"] + ["DDD"] * 24 + ["DDDD"] + ["DDD"] * 11], "Carpenters240%Mendpier20"),
+    "heads_below_empty_rows": (
+        [sheet([72, 190, 308, 540], "||", "||", "Place|Code|Route", "||", "Gull Bay|220|CLI", "Gull Bay North|221|CLI", "Heron|962|CLI", "Tern|314|CLI")],
+        [["DDD", "DDD", "HHH", "DDD"] + ["HDD"] * 4], ""),
+    # The frame of a poster and the rules between its columns make no table; what stands in a column may be one.
+    "columns_of_a_poster": (
+        [rules([40, 572], [40, 90, 740]) + rules([220, 400], [], (0, 0), (90, 740)) +
+         "BT /F 20 Tf 60 716 Td (How the harbour is kept) Tj ET\n" + article(50, "Ships", 1, 40) + article(234, "Piers", 2, 12) +
+         rules([232, 290, 340, 390], [320, 340, 360, 380]) + "".join(
+             text(x, 334 + 20 * i, word) for i, row in enumerate(["Pier|Tons|Crew", "North|12|7", "South|8|4"])
+             for x, word in zip([236, 294, 344], row.split("|"))) +
+         "".join(text(234, 400 + 13 * i, f"the crew reads page 3{i:02} and") for i in range(20)) + article(410, "Crews", 4, 42)],
+        [["HHH", "HDD", "HDD"]], "page139andPiers"),
     "a_row_without_name": (
         [prose(72, 6) + rows_of_words(650, "Key|Name|What it does", "H|Horn|It calls all ships."), rows_of_words(72, "||Not at night.", "L|Light|It shows the way.") + prose(240, 3)],
         [["HHH", "HDD", "HDD"]], "Itcallsallships.Notatnight.LLight"),

@@ -15,6 +15,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -137,6 +138,16 @@ bool IsRunningText(zqTextPieces text) {
   for (size_t i = 1; i < text.size(); ++i)
     if (GoesOnIn(text, i)) return true;
   return false;
+}
+
+bool IsArticle(zqTextPieces text) {
+  constexpr size_t kFewestLines = 4;
+  if (text.size() < kFewestLines || EndsWithStop(View(Trimmed(WideTextOf(*text.front()))))) return false;
+  const zqTextRun *const title = FirstRunOf(*text.front()), *const last = FirstRunOf(*text.back());
+  if (title == nullptr || last == nullptr || title->Font() == nullptr || last->Font() == nullptr)
+    return false;
+  const bool bolder = IsBoldName(title->Font()) && !IsBoldName(last->Font());
+  return (bolder || 4 * title->m_vSize > 5 * last->m_vSize) && IsRunningText(text);
 }
 
 bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts) {

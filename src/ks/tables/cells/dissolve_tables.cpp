@@ -39,22 +39,11 @@ bool HoldsColumns(zqTableCell* cell) {
   return AreWrittenInTurn(texts);
 }
 
-/// Whether a cell holds running text below a title in bold letters.
-bool IsArticle(zqTableCell* cell) {
-  constexpr size_t kFewestLines = 4;
-  const std::vector<zqTextLine*> lines = zqLinesOf(*cell);
-  const auto isBold = [](const zqTextLine* line) {
-    const zqTextRun* const run = FirstRunOf(*line);
-    return run != nullptr && run->Font() != nullptr && IsBoldName(run->Font());
-  };
-  return lines.size() >= kFewestLines && isBold(lines.front()) && !isBold(lines.back()) &&
-         !EndsWithStop(View(Trimmed(WideTextOf(*lines.front())))) && IsRunningText(lines);
-}
-
 /// A row has two cells, unless these are articles in boxes side by side.
 bool IsRowOfTable(zqTableRow* row, size_t rows) {
   const std::vector<zqTableCell*> cells = CellsUnder(*row);
-  return cells.size() > 1 && (rows > 1 || !std::ranges::all_of(cells, IsArticle));
+  const auto isArticle = [](zqTableCell* cell) { return IsArticle(zqLinesOf(*cell)); };
+  return cells.size() > 1 && (rows > 1 || !std::ranges::all_of(cells, isArticle));
 }
 
 }  // namespace

@@ -41,6 +41,7 @@ class PageSearch {
   const zqTablePageText& Text();
   zqTblStructParams Rate(zqTblPrototype& grid);
   int32_t Compatibility(const zqTblPrototype& grid) const;
+  int16_t LeaveAsFrames(const zqTblPrototype& grid);
   int16_t Decide(std::unique_ptr<zqTblPrototype> grid);
   int16_t MakeTable(const zqTblPrototype& grid, zqTable** table);
   /// Makes a table that has been rated, rules its rows, and remembers it for the next page.
@@ -146,6 +147,19 @@ int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params
   return zqStatusOK;
 }
 
+/// Each box is read on its own.
+int16_t PageSearch::LeaveAsFrames(const zqTblPrototype& grid) {
+  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
+    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
+      zqRect outer, inner;
+      if (!grid.GetCell(row, col, nullptr, nullptr, &outer, &inner, 0)) continue;
+      if (const int16_t status = MoveFrameToFrameList(outer, inner, frames); status != zqStatusOK)
+        return status;
+    }
+  }
+  return zqStatusOK;
+}
+
 int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   constexpr uint16_t kSureEnough = 75, kAmidText = 48;  // confidence
   if (!m_pageRect.Contains(grid->innerRect, 100)) return zqStatusOK;
@@ -155,8 +169,8 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   if (confidence < kSureEnough) confidence = RaisedBy(Compatibility(*grid), confidence);
 
   const bool sound = ValidateTableSize(m_start, *grid) &&
-                     grid->ValidateEdges(nullptr, nullptr, nullptr, nullptr) && grid->GetNumbOfCells() > 0 &&
-                     !(m_start.tagging && HoldsTextColumns(m_page, *grid));
+                     grid->ValidateEdges(nullptr, nullptr, nullptr, nullptr) && grid->GetNumbOfCells() > 0;
+  if (sound && m_start.tagging && HoldsTextColumns(m_page, *grid)) return LeaveAsFrames(*grid);
   if (sound && m_start.tagging && confidence < zqTableThreshold && InterruptsText(m_page, grid->innerRect))
     confidence = static_cast<uint16_t>(confidence / 2 + kAmidText);
   if (confidence >= zqTableThreshold && IsNoTable(*grid, params, m_page)) confidence = zqTableThreshold - 1;

@@ -152,6 +152,16 @@ bool AreaHoldsColumns(std::vector<zqCSO*> texts, const zqRect& area) {
   return StandInColumns(texts);
 }
 
+/// From the top down.
+std::vector<zqTextLine*> LinesIn(const std::vector<zqCSO*>& texts, const zqRect& cell) {
+  std::vector<zqTextLine*> lines;
+  for (zqCSO* text : texts)
+    if (text->IsOfType(zqTypeTextLine) && AreaHolds(cell, VisibleRectOf(*text)))
+      lines.push_back(static_cast<zqTextLine*>(text));
+  std::ranges::stable_sort(lines, {}, [](const zqTextLine* line) { return line->m_visRect.top; });
+  return lines;
+}
+
 /// Whether a paragraph of some length runs over all columns.
 bool HoldsArticle(const zqTblPrototype& grid, zqCSO& page) {
   constexpr size_t kFewestLines = 10;
@@ -258,16 +268,19 @@ bool StandInColumns(const std::vector<zqCSO*>& lines) {
 
 bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
   const std::vector<zqCSO*> texts = LooseTexts(&page);
-  if (AreaHoldsColumns(texts, grid.innerRect)) return false;  // they will be the table's
+  const bool inColumns = AreaHoldsColumns(texts, grid.innerRect);  // which may be the table's
   bool found = false;
   for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
-    int32_t cells = 0;
+    std::vector<zqRect> cells;
     for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col)
-      cells += grid.GetCell(row, col, nullptr, nullptr, nullptr, nullptr, 0);
-    if (cells > 1) return false;
+      if (zqRect cell; grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0)) cells.push_back(cell);
+    const auto holdsArticle = [&](const zqRect& cell) { return IsArticle(LinesIn(texts, cell)); };
+    // A single row of articles comes apart when its cells are known.
+    if (cells.size() > 1 && (grid.GetNumbOfRows() == 1 || !std::ranges::all_of(cells, holdsArticle)))
+      return false;
     zqRect rect;
     grid.GetRowRect(row, nullptr, &rect, 0);
-    found = found || AreaHoldsColumns(texts, rect);
+    found = found || cells.size() > 1 || (!inColumns && AreaHoldsColumns(texts, rect));
   }
   return found;
 }

@@ -18,8 +18,9 @@ bool ValidateTableSize(const zqTablePageText& text, const zqTblPrototype& grid);
 /// Whether parts of some text, each of several lines, stand side by side. Read as one text their lines would
 /// mix.
 bool StandInColumns(const std::vector<zqCSO*>& lines);
-/// Whether its boxes, one below the other, hold text side by side, as those of a poster do: the page's
-/// columns, or a table.
+/// Whether its boxes hold the columns of a page, as those of a poster do: text side by side in boxes one
+/// below the other, or articles, each below a title of its own, in boxes side by side. Either may have a
+/// table in it.
 bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid);
 /// Whether the rectangle holds some lines of text and interrupts running text over its whole width. With
 /// nothing above it, it may be the title of a form.
