@@ -678,9 +678,9 @@ void HeadSubheadings(const zqTable& table, const Cells& cells) {
       SetHeader(*cell, true);
 }
 
-/// On a printed sheet a title or a block of other cells may stand above the names of the columns: these are
-/// the first row with a text in each column. So are names that several columns have in common right above
-/// them.
+/// On a printed sheet a title, a block of other cells or empty rows may stand above the names of the columns:
+/// these are the first row with a text in each column. So are names that several columns have in common right
+/// above them.
 void HeadNamesBelowTitles(const zqTable& table, const Cells& cells) {
   constexpr size_t kFewest = 3;  // columns
   std::map<int32_t, Cells> rows;
@@ -692,7 +692,7 @@ void HeadNamesBelowTitles(const zqTable& table, const Cells& cells) {
   };
   const auto isOfTable = [&](const auto& row) { return std::ranges::none_of(row.second, isWide); };
   const auto names = std::ranges::find_if(rows, isOfTable);
-  if (names == rows.begin() || names == rows.end() || table.NumCols() < kFewest ||
+  if (names == rows.end() || names->first == 0 || table.NumCols() < kFewest ||
       names->second.size() != table.NumCols() || std::ranges::all_of(names->second, &zqTableCell::m_header) ||
       !NamesColumns(table, cells, names->first))
     return;
