@@ -69,6 +69,7 @@ class zqTable : public zqDiagram, public zqTableGrid {
   // Set when the table is complete on that side, so that nothing on a neighbouring page continues it.
   bool m_noVertJoin = false;
   bool m_noHorzJoin = false;
+  bool m_gridKnown = false;  ///< its finder has ruled all rows and columns; none is to be read from the text
   bool m_goesOn = false;           ///< with the rows of the table that ends the page before
   bool m_whiteSpaceKnown = false;  ///< the next two say how rows and columns are told apart
   bool m_horzWhiteSpace = false;

@@ -13,6 +13,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/tables/ruled/day_plan.h"
 #include "ks/tables/table_content.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "model/graphic.h"
@@ -34,15 +35,6 @@ zqRect RowAt(const zqTblPrototype& grid, int32_t y) {
     if (row.YProj().IsValInside(y)) return row;
   }
   return {};
-}
-
-/// "14:30", "9.15 am" or "20h00 - 21h00".
-bool IsHour(zqCSO* text) {
-  const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text));
-  const std::wstring_view hour = View(words);
-  const size_t colon = hour.find_first_not_of(L"0123456789");
-  return (colon == 1 || colon == 2) && IsOneOf(hour[colon], L":.h") && colon + 2 < hour.size() &&
-         IsPlainDigit(hour[colon + 1]) && IsPlainDigit(hour[colon + 2]) && !HasLongWord(hour);
 }
 
 /// Where the room to the left of the grid begins: behind the next rule, as that of a box with another value.

@@ -10,6 +10,7 @@
 #include "ks/tables/grid/table_baker.h"
 #include "ks/tables/ruled/beyond_grid.h"
 #include "ks/tables/ruled/cut_cells.h"
+#include "ks/tables/ruled/day_plan.h"
 #include "ks/tables/ruled/grids_apart.h"
 #include "ks/tables/ruled/page_frame.h"
 #include "ks/tables/ruled/rating.h"
@@ -30,7 +31,8 @@ class PageSearch {
   PageSearch(zqCSO& page, zqList& beams)
       : m_page(page), m_pageRect(VisibleRectOf(page)), m_beams(beams), m_start(page) {}
 
-  int16_t Run();
+  /// The plans by hours are tables of the page, whatever its lines say.
+  int16_t Run(std::vector<std::unique_ptr<zqTblPrototype>> plans);
 
   zqList frames, low, high;
 
@@ -59,6 +61,11 @@ class PageSearch {
       return table->outerRect.Contains(grid.outerRect, 100);
     });
   }
+  bool MeetsTable(const zqRect& rule) const {
+    return std::ranges::any_of(TablePrototypesIn(&high), [&](const zqTblPrototype* table) {
+      return RectsOverlap(table->outerRect, rule);
+    });
+  }
   int16_t ReevaluateContinuationOfPrevTable();
 
   zqCSO& m_page;
@@ -80,7 +87,7 @@ std::vector<zqBeam*> PageSearch::CandidateBeams() const {
   for (zqBeam& beam : BeamsOf(&m_beams)) {
     const bool atText =
         beam.type == zqBeamUnderText || beam.type == zqBeamOverText || beam.type == zqBeamThroughText;
-    if (!beam.disabled && !atText && beam.ocIndex == zqProcessSession::GetOCIndex())
+    if (!beam.disabled && !atText && beam.ocIndex == zqProcessSession::GetOCIndex() && !MeetsTable(beam.rect))
       candidates.push_back(&beam);
   }
   TakeOutPageFrame(m_page, candidates);
@@ -284,13 +291,20 @@ int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
   return zqStatusOK;
 }
 
-int16_t PageSearch::Run() {
+int16_t PageSearch::Run(std::vector<std::unique_ptr<zqTblPrototype>> plans) {
   constexpr int32_t kLeastTolerance = 8;  // units
   constexpr int64_t kSmallestTable = 8;   // times the tolerance
   const zqHeights& lines = m_start.heights.lines;
   if (lines.count == 0) return zqStatusOK;
   m_unfinished = m_memory.FindUnfinishedTables(zqKS::PageIndex());
   ForgetDeletedOwners(m_page, &m_beams);
+
+  for (std::unique_ptr<zqTblPrototype>& plan : plans) {
+    zqTable* table = nullptr;
+    if (const int16_t status = MakeTable(*plan, &table); status != zqStatusOK) return status;
+    table->m_gridKnown = true;
+    StoreTablePrototypeInList(std::move(plan), high);
+  }
 
   zqTableBaker baker;
   baker.depot.area = m_pageRect;
@@ -331,10 +345,12 @@ zqFindFrames::zqFindFrames(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, 
 }
 
 bool zqFindFrames::Process(zqCSO* page) {
-  zqList* beams = PageBeams();
-  if (!beams || beams->GetCount() == 0) return true;
+  std::vector<std::unique_ptr<zqTblPrototype>> plans;
+  if (RecognitionMode() == zqModeTag) plans = FindDayPlans(*page, PageBeams());
+  zqList* beams = plans.empty() ? PageBeams() : OpenGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper);
+  if (!beams || (plans.empty() && beams->GetCount() == 0)) return true;
   PageSearch search(*page, *beams);
-  if (const int16_t status = search.Run(); status != zqStatusOK) return SetError(status);
+  if (const int16_t status = search.Run(std::move(plans)); status != zqStatusOK) return SetError(status);
   return Publish(search.frames, kFrameListKeeper) && Publish(search.low, kLowConfTablesListKeeper) &&
          Publish(search.high, kHighConfTablesListKeeper);
 }

@@ -443,7 +443,7 @@ void CheckExistingTables(zqWSTPage& page) {
   for (zqTable* table : TablesUnder(page.cso)) {
     const zqRect place = PlaceOf(*table);
     zqTblPrototype grid(place), columned(place);
-    if (!BeDoneRawTable(grid)) continue;
+    if (table->m_gridKnown || !BeDoneRawTable(grid)) continue;
     if (!RuleColumnsOfValues(page.cso, grid)) {
       CheckPartialTable(page, *table, grid);
     } else if (BeDoneRawTable(columned)) {
