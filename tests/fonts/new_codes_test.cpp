@@ -107,7 +107,7 @@ TEST(NewCodes, AFontOfSymbolsNamesAllItsGlyphs) {
     EXPECT_NE(softHyphen(&file, &existed), 0);
     QPDFObjectHandle encoding = file.document->pdf->getObjectByID(2, 0).getKey("/Encoding");
     EXPECT_EQ(encoding.getKey("/Differences").unparseResolved(),
-              flags[0] == '4' ? "[ 44 /comma /hyphen /period /slash 127 /hyphen ]" : "[ 31 /hyphen ]");
+              flags[0] == '4' ? "[ 44 /comma /hyphen /period /slash 31 /hyphen ]" : "[ 31 /hyphen ]");
   }
 }
 
