@@ -117,8 +117,11 @@ class HeadedColumns {
   /// Whether nothing else stands in their row, as it does beside the first words of an entry.
   bool AreHeads(const Pieces& pieces) const {
     constexpr size_t kMostLines = 3;
+    zqRect row;  // few of the page's lines are in it
+    for (const HeadedColumn& column : m_columns) row.Enclose(column.head.front().place);
     const auto isBeside = [&](const Piece& piece) {
-      return piece.IsLine() && std::ranges::any_of(m_columns, [&](const HeadedColumn& column) {
+      return segm::Overlap(piece.place.YProj(), row.YProj()) && piece.IsLine() &&
+             std::ranges::any_of(m_columns, [&](const HeadedColumn& column) {
                return piece.place.YProj().IsValInside(column.head.front().place.Center().y);
              });
     };
@@ -159,15 +162,17 @@ class HeadedColumns {
   /// row by row, or headings that stand so by chance.
   bool StandInRows(const Columns& titles) const {
     constexpr int32_t kSameHeight = zqUnitsPerInch / 12;
+    const auto top = [](const HeadedColumn& one) { return one.title.top; };
     return std::ranges::any_of(titles, [&](const HeadedColumn& next) {
-      const auto hasHead = [&](const HeadedColumn& column) {
-        return std::ranges::any_of(titles, [&](const HeadedColumn& other) {
+      if (top(next) <= m_columns.front().title.bottom) return false;
+      const auto first = std::ranges::upper_bound(titles, top(next) - kSameHeight, {}, top);
+      const auto end = std::ranges::lower_bound(titles, top(next) + kSameHeight, {}, top);
+      return std::ranges::all_of(m_columns, [&](const HeadedColumn& column) {
+        return std::any_of(first, end, [&](const HeadedColumn& other) {
           return segm::Overlap(other.title.XProj(), column.title.XProj()) &&
-                 std::abs(other.title.top - next.title.top) < kSameHeight &&
                  other.HasLookOf(column.head.front());
         });
-      };
-      return next.title.top > m_columns.front().title.bottom && std::ranges::all_of(m_columns, hasHead);
+      });
     });
   }
 
