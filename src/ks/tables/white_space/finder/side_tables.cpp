@@ -156,22 +156,35 @@ bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO
   return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
 }
 
+/// Without the title above it, in larger letters: those of texts side by side may have been written together.
+std::vector<zqTextLine*> WithoutTitle(std::vector<zqTextLine*> text) {
+  constexpr float kLarger = 1.3f;
+  const auto top = std::ranges::min_element(text, {}, [](zqTextLine* line) { return PlaceOf(*line).top; });
+  if (top != text.end() && std::ranges::all_of(text, [&](zqTextLine* line) {
+        return line == *top || (*top)->AverageScaleY() > kLarger * line->AverageScaleY();
+      }))
+    text.erase(top);
+  return text;
+}
+
 /// Whether each column is text by itself, with words in several lines, that was written before the next one.
 /// Those of a table are written row by row.
 bool AreReadInTurn(std::span<zqCSO* const> regions) {
   constexpr ptrdiff_t kSeveral = 3;
   OneDSet columns;
   for (zqCSO* region : regions) columns += PlaceOf(*region).XProj();
-  std::vector<std::vector<zqTextLine*>> texts;
+  std::vector<std::vector<zqTextLine*>> texts, bodies;
   for (const zqSegm& column : columns) {
     std::vector<zqTextLine*>& text = texts.emplace_back();
     for (zqCSO* region : regions)
       if (Overlap(PlaceOf(*region).XProj(), column))
         std::ranges::copy(UprightLines(*region), std::back_inserter(text));
     std::ranges::sort(text, {}, &zqTextLine::m_serial);
+    bodies.push_back(WithoutTitle(text));
   }
   const auto hasWord = [](const zqTextLine* line) { return HasLongWord(View(WideTextOf(*line))); };
-  return texts.size() > 1 && AreWrittenInTurn(texts) && std::ranges::all_of(texts, [&](zqTextPieces text) {
+  return texts.size() > 1 && (AreWrittenInTurn(texts) || AreWrittenInTurn(bodies)) &&
+         std::ranges::all_of(texts, [&](zqTextPieces text) {
            return IsRunningText(text) || std::ranges::count_if(text, hasWord) >= kSeveral;
          });
 }
