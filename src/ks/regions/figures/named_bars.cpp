@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "foundation/caption_labels.h"
 #include "ks/common/chart_bars.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
@@ -82,7 +82,7 @@ std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
   std::vector<int32_t> lines;
   for (const zqTxtLn& line : page.lines) {
     if (!line.IsTxtLine() || !line.IsFree() || line.figureNumb >= 0 || !IsQuarterTurn(line.orientation) ||
-        CaptionOf(View(Trimmed(WideTextOf(*line.cso)))) != zqCaptionOf::kNothing)
+        BeginsCaption(*line.cso))
       continue;
     for (const zqTextRun* run : zqRunsOf(*line.cso)) {
       texts.push_back({run->m_visRect, line.fontHeight, IsLevel(line.orientation), line.IsRunningText()});

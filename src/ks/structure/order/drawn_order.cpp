@@ -4,12 +4,12 @@
 #include <cstdlib>
 #include <functional>
 
-#include "foundation/caption_labels.h"
 #include "foundation/onedset.h"
 #include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/cut_sentences.h"
@@ -95,20 +95,16 @@ bool SurelyPrecedes(const DrawnPiece& first, const DrawnPiece& second) {
   return segm::Overlap(a.XProj(), b.XProj()) ? above : a.left < b.left && (above || beside);
 }
 
-bool IsCaption(const DrawnPiece& text) {
-  return CaptionOf(View(Trimmed(WideTextOf(*text.top)))) != zqCaptionOf::kNothing;
-}
-
 /// Whether the sentence of a text goes on in another. A caption belongs to its picture, whatever mark ends
 /// the text before.
 bool SentenceGoesOnIn(const DrawnPiece& text, const DrawnPiece& next) {
-  return !IsCaption(text) && !IsCaption(next) && IsSentenceCut(*text.bottom, *next.top);
+  return !BeginsCaption(*text.top) && !BeginsCaption(*next.top) && IsSentenceCut(*text.bottom, *next.top);
 }
 
 /// The same, or what its colon leads to.
 bool LeadsTo(const DrawnPiece& text, const DrawnPiece& next) {
   return SentenceGoesOnIn(text, next) ||
-         (!IsCaption(next) && View(Trimmed(WideTextOf(*text.bottom))).ends_with(L':'));
+         (!BeginsCaption(*next.top) && View(Trimmed(WideTextOf(*text.bottom))).ends_with(L':'));
 }
 
 /// How good an order is.

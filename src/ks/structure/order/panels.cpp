@@ -6,11 +6,11 @@
 #include <optional>
 #include <utility>
 
-#include "foundation/caption_labels.h"
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
@@ -52,9 +52,7 @@ struct Box {
   std::vector<zqTextLine*> lines;  ///< as they are read
 
   /// With its caption.
-  bool IsFramedPicture() const {
-    return CaptionOf(View(Trimmed(WideTextOf(*lines.front())))) != zqCaptionOf::kNothing;
-  }
+  bool IsFramedPicture() const { return BeginsCaption(*lines.front()); }
   /// Behind a title or the row of a table.
   bool IsBar() const {
     return std::ranges::all_of(lines, [&](zqTextLine* line) { return AreInRow(*lines.front(), *line); });

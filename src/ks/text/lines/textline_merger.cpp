@@ -5,11 +5,11 @@
 #include <tuple>
 #include <utility>
 
-#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/margin_words.h"
@@ -47,10 +47,7 @@ bool IsOneSign(const zqTextLine& line) {
 
 /// Under two pictures that stand side by side.
 bool AreCaptions(const zqTextLine& first, const zqTextLine& second) {
-  const auto isCaption = [](const zqTextLine& line) {
-    return CaptionOf(View(Trimmed(WideTextOf(line)))) != zqCaptionOf::kNothing;
-  };
-  return isCaption(first) && isCaption(second);
+  return BeginsCaption(first) && BeginsCaption(second);
 }
 
 /// A label behind a title is smaller and has another colour.
