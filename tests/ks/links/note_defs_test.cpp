@@ -12,19 +12,24 @@
 namespace {
 
 // The only other line so low on the page is its number, in large type. Only what the text refers to is a
-// note.
+// note, and no item of a list whose next one it does not.
 TEST(NoteDefs, AnItemAtTheFootOfAPageIsNoNote) {
   TestPage page(R"(Page y0..7000 x0..5000
   Paragraph
     TextLine
       TextRun "Some questions on what you have read" y1000..1080 x600..2400 size=12
       TextRun "9" y980..1020 x2400..2440 size=6
+    TextLine
+      TextRun "and their authors" y1100..1180 x600..2400 size=12
+      TextRun "5" y1080..1120 x2400..2440 size=6
   Paragraph "Page 40" y4800..4920 x200..500 size=17
   Paragraph "3. How long would it take" y5100..5180 x600..1900 size=12 @item
   Paragraph "9. As in the first edition" y6000..6050 x600..1700 size=8 @note
   Paragraph "10 In the second one" y6060..6110 x600..1700 size=8 @tenth
   Paragraph "11. Boats for rent" y6180..6230 x600..1700 size=8 @boats
   Paragraph "12 Harbour Road" y6120..6170 x600..1700 size=8 @address
+  Paragraph "5. The boats of the north" y6240..6290 x600..1700 size=8 @reference
+  Paragraph "6. The boats of the south" y6300..6350 x600..1700 size=8
 )");
   zqfindNoteDefKS source(0, 0);
   source.Process(page.root.get());
@@ -33,6 +38,7 @@ TEST(NoteDefs, AnItemAtTheFootOfAPageIsNoNote) {
   EXPECT_EQ(static_cast<zqParagraph*>(page["tenth"])->m_footnoteIndex, 2);
   EXPECT_EQ(static_cast<zqParagraph*>(page["boats"])->m_footnoteIndex, 0);
   EXPECT_EQ(static_cast<zqParagraph*>(page["address"])->m_footnoteIndex, 0);
+  EXPECT_EQ(static_cast<zqParagraph*>(page["reference"])->m_footnoteIndex, 0);
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 

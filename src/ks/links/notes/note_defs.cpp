@@ -123,6 +123,21 @@ bool IsBelowNoteRule(zqCSO& paragraph, const std::vector<zqCSO*>& rules) {
   });
 }
 
+/// Whether the next number begins a paragraph that nobody refers to: these are the items of a list, such as
+/// the references of a paper, and not notes.
+bool HasUnreferredNext(const zqCSO& paragraph, const Text& mark, const std::set<int>& references) {
+  const int next = static_cast<int>(mark) + 1;
+  if (references.contains(next)) return false;
+  for (const zqCSO* below = paragraph.NextSiblingOfType(zqTypeParagraph); below != nullptr;
+       below = below->NextSiblingOfType(zqTypeParagraph)) {
+    Text first = GetTheFirstWord(NarrowTextOf(*below));
+    if (IsEmpty(first) || *first.LastChar() != L'.') continue;
+    first.StripTrailingCharacters(Text("."));
+    if (IsAllDigits(first) && static_cast<int>(first) == next) return true;
+  }
+  return false;
+}
+
 /// Whether a line goes on with the sentence above it in its paragraph, though it begins with a number.
 bool GoesOnWithNumber(zqTextLine& line) {
   const zqCSO* const above = line.PrevSiblingOfType(zqTypeTextLine);
@@ -227,7 +242,8 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
       // A number with a full stop may begin an item as well, and only notes are referred to.
       const bool mayBeItem = *mark.LastChar() == L'.';
       mark.StripTrailingCharacters(Text("."));
-      if (mayBeItem && !belowRule && !isReferredTo(mark)) continue;
+      if (mayBeItem && !belowRule && (!isReferredTo(mark) || HasUnreferredNext(*paragraph, mark, references)))
+        continue;
       // Few lines stand so low, and one may be a large page number.
       const float size = textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
       if (!isSure && (!IsFootNoteNum(*line, size) || !IsTrueLine(*line, size))) continue;
