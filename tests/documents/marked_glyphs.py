@@ -22,7 +22,7 @@ ARTIFACT = "artifact"
 Look = collections.namedtuple("Look", "font matrix colour layers mode")
 # Strings are compared whole where they can be: that is what makes the reader fast.
 Shown = collections.namedtuple("Shown", "x y codes look spacing word_spacing")  # spacings in ems
-Font = collections.namedtuple("Font", "name widths downward")
+Font = collections.namedtuple("Font", "name widths downward blanks")
 
 
 def times(m, n):
@@ -89,8 +89,21 @@ class File:
             downward = font["/Subtype"] == "/Type0"
             widths = dict(enumerate(self.get(font, "/Widths") or [], font.get("/FirstChar", 0)))
             usual = 0 if widths else -1000 if downward else 600
-            self.fonts[reference] = Font(font.get("/BaseFont"), [widths.get(code, usual) / 1000 for code in range(256)], downward)
+            self.fonts[reference] = Font(font.get("/BaseFont"), [widths.get(code, usual) / 1000 for code in range(256)], downward,
+                                         self.blanks(font))
         return self.fonts[reference]
+
+    def blanks(self, font):
+        """The codes that show a blank. A new one may have any that is free."""
+        encoding, blanks, code = self.get(font, "/Encoding"), {32}, 0
+        for item in (self.get(encoding, "/Differences") if isinstance(encoding, dict) else None) or []:
+            if isinstance(item, int):
+                code = item
+                continue
+            if item == "/space":
+                blanks.add(code)
+            code += 1
+        return blanks
 
     def tokens(self, owner):
         parts = [owner] if "/BBox" in self.get(owner) else self.listed(self.get(owner).get("/Contents"))

@@ -60,7 +60,7 @@ PATIENCE = 300  # seconds for one run, under the sanitizers on a busy machine
 TOLERANCE = .1  # points
 SHADE = 100  # of 255; less than this comes of rounded places at the edges of glyphs
 SPECKS = 2  # pixels of a page that may differ by more all the same
-BLANK, HYPHEN = b" -"
+HYPHEN = ord("-")
 WHITE = (1,)
 AROUND = [(across, up) for across in (0, -1, 1) for up in (0, -1, 1)]
 
@@ -84,7 +84,7 @@ def glyph_faults(before, after, looks_as_before):
     def glyphs(page, other):
         """Those of the strings that the other page does not have just so."""
         return [(shown, *glyph) for shown in (collections.Counter(page.shown) - collections.Counter(other.shown)).elements()
-                for glyph in page.glyphs(shown) if glyph[2] != BLANK]
+                for glyph in page.glyphs(shown) if glyph[2] not in page.settings[shown][0][0].blanks]
     spots = collections.defaultdict(list)
     for glyph in glyphs(after, before):
         spots[round(glyph[1]), round(glyph[2])].append(glyph)
