@@ -198,15 +198,6 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
 
 using namespace headless;
 
-namespace {
-
-QPDFObjectHandle differencesOf(QPDFObjectHandle font) {
-  auto encoding = font.getKey("/Encoding");
-  return encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
-}
-
-}  // namespace
-
 const FontMetrics& HostFontRec::metrics() {
   if (metrics_ == nullptr || edit_ != doc->measureEdits) {
     DocContent::of(doc).wake(this);

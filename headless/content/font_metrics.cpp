@@ -244,6 +244,23 @@ FontMetrics::FontMetrics(QPDFObjectHandle dict, Effort& effort) {
   if (bottom != 0 && std::abs(bottom) < 1) descent_ = -std::abs(bottom);
 }
 
+QPDFObjectHandle differencesOf(QPDFObjectHandle font) {
+  auto encoding = font.getKey("/Encoding");
+  return encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
+}
+
+void eachDifference(QPDFObjectHandle font, const std::function<void(std::size_t, const std::string&)>& give) {
+  auto differences = differencesOf(font);
+  if (!differences.isArray()) return;
+  std::size_t code = 0;
+  for (auto& item : differences.getArrayAsVector()) {
+    if (item.isInteger())
+      code = static_cast<std::size_t>(std::clamp(item.getIntValue(), 0LL, 256LL));
+    else if (item.isName() && code < 256)
+      give(code++, nameOf(item));
+  }
+}
+
 void FontMetrics::readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor) {
   const std::string name = nameOf(dict.getKey("/BaseFont"));
   const StandardFont* standard = StandardFont::named(name);
@@ -297,15 +314,7 @@ void FontMetrics::readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor)
     standard = StandardFont::substitute((flags & 1) != 0, (flags & 2) != 0, bold, (flags & 0x40) != 0);
   }
   auto names = encodingNames(base);
-  if (encoding.isDictionary() && encoding.getKey("/Differences").isArray()) {
-    std::size_t code = 0;
-    for (auto& item : encoding.getKey("/Differences").getArrayAsVector()) {
-      if (item.isInteger())
-        code = static_cast<std::size_t>(std::clamp(item.getIntValue(), 0LL, 256LL));
-      else if (item.isName() && code < 256)
-        names[code++] = nameOf(item);
-    }
-  }
+  eachDifference(dict, [&](std::size_t code, const std::string& name) { names[code] = name; });
   widths_[32] = static_cast<float>(std::max(0.0, standard->width("space")));
   for (std::size_t code = 0; code < 256; ++code)
     if (const double width = names[code].empty() ? -1 : standard->width(names[code]); width >= 0)

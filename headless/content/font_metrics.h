@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -12,6 +13,11 @@
 #include "headless/content/effort.h"
 
 namespace headless {
+
+/// The list in which a simple font names glyphs for some codes itself; null without one.
+QPDFObjectHandle differencesOf(QPDFObjectHandle font);
+/// Gives each of these codes the name of its glyph.
+void eachDifference(QPDFObjectHandle font, const std::function<void(std::size_t, const std::string&)>& give);
 
 /// How a composite font cuts strings into codes and maps them to character ids.
 class CMap {

@@ -65,16 +65,7 @@ std::bitset<256> blanksOfViewers(QPDFObjectHandle font) {
   std::bitset<256> blanks;
   if (isEmbedded(font)) return blanks;
   blanks.set(' ');
-  auto encoding = font.getKey("/Encoding");
-  auto differences = encoding.isDictionary() ? encoding.getKey("/Differences") : QPDFObjectHandle::newNull();
-  if (!differences.isArray()) return blanks;
-  std::size_t code = 0;
-  for (auto& item : differences.getArrayAsVector()) {
-    if (item.isInteger())
-      code = static_cast<std::size_t>(std::clamp(item.getIntValue(), 0LL, 256LL));
-    else if (code < blanks.size())
-      blanks.set(code++, item.isNameAndEquals("/space"));
-  }
+  eachDifference(font, [&](std::size_t code, const std::string& name) { blanks.set(code, name == "space"); });
   return blanks;
 }
 
