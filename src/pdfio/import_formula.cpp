@@ -13,6 +13,7 @@
 #include "model/text_run.h"
 #include "pdfio/formula_text.h"
 #include "pdfio/pdf_data.h"
+#include "run/quor_utils.h"
 
 namespace {
 
