@@ -14,6 +14,7 @@
 #include "foundation/word_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 

@@ -6,6 +6,7 @@
 #include "ks/text/ruby/store_ruby.h"
 #include "ks/text/words/double_words.h"
 #include "model/cso.h"
+#include "model/text_run.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
 

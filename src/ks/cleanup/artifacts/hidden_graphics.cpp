@@ -6,6 +6,7 @@
 #include "engine/sub_grid.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
 #include "model/clip.h"
 #include "model/compressed.h"

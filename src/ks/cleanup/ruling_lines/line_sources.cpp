@@ -4,6 +4,7 @@
 
 #include "ks/cleanup/ruling_lines/barcodes.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"

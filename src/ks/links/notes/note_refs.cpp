@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "foundation/letter_case.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"

@@ -1,4 +1,5 @@
 #pragma once
+#include "ks/common/directions.h"
 #include "ks/regions/region_page.h"
 
 // The space between separators becomes candidates, and gets the numbers of the page's columns.

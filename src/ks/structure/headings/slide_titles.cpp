@@ -7,6 +7,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/slides.h"
 #include "ks/common/texts.h"
+#include "ks/structure/headings/title_looks.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/object_kinds.h"
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"

@@ -16,6 +16,7 @@
 #include "model/region.h"
 #include "model/table.h"
 #include "model/table_cell.h"
+#include "model/text_line.h"
 #include "model/text_run.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/tables/table_content.h"
 #include "ks/tables/white_space/cell_text.h"
 
 namespace {

@@ -54,7 +54,7 @@ std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
     }
     hasWords |= !isNumber;
     // Parts and appendices count without a full stop.
-    const std::string word(Trimmed(text->text));
+    const std::string word(TrimEnd(text->text, zqCharSpace));
     isCount = begins && (!CountOfLabel(word + '.').empty() ||
                          (word.find(' ') == word.npos && std::ranges::any_of(word, IsAsciiDigit)));
   }

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
