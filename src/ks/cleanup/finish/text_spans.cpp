@@ -69,6 +69,16 @@ bool IsWideGap(const zqRect& a, const zqRect& b, int32_t em) {
   return 100 * (int64_t{std::max(a.left, b.left)} - std::min(a.right, b.right)) > kWidestBlank * em;
 }
 
+/// Whether viewers take the fonts of two runs for one. They go by the whole name, in which subsets of one
+/// face differ.
+bool AreOfOneFont(const zqTextRun& a, const zqTextRun& b) {
+  const auto nameOf = [](const zqTextRun& run) {
+    const zqFontAttrsStruct* const font = run.FontRecord();
+    return font != nullptr ? font->host.name : kHostNoAtom;
+  };
+  return a.m_fontIndex == b.m_fontIndex && nameOf(a) == nameOf(b);
+}
+
 /// Letters that are read from the right, but drawn from the left one by one, stay as they were drawn. Viewers
 /// begin a new piece of text wherever the page jumps back. The signs behind them are read with them. Digits,
 /// words of other scripts and what comes from another font keep their places, and part them, and so do wide
@@ -83,7 +93,7 @@ bool KeepDrawnOrder(zqCSO& line) {
     for (size_t i = first; zqTextRun* const run = runAt(i); ++i) {
       const bool sign = (run->GlyphTypes() & ~uint32_t{zqGlyphPunct | zqGlyphSymbol}) == 0;
       if (!run->m_reversedChars && (i == first || !sign)) break;
-      if (run->m_fontIndex != static_cast<zqTextRun*>(kids[first])->m_fontIndex) break;
+      if (!AreOfOneFont(*run, *static_cast<zqTextRun*>(kids[first]))) break;
       end = i + 1;
     }
     if (end < first + 2) continue;
