@@ -54,6 +54,17 @@ TEST(ToUnicode, ThaiMarksAreToldByTheirLettersWhateverTheirShape) {
   EXPECT_EQ(signs.read("AB"), "F70C F70B");
 }
 
+TEST(ToUnicode, ArabicLettersAreToldWhateverTheirShape) {
+  // The first and the last letter of each block, a Hebrew one, and a sign for two letters, which stays.
+  FontFile file(
+      {codes(65, 9),
+       FontFile::stream("beginbfrange <41><49> [<FB50> <FBB1> <FBFF> <FE80> <FEDF> <FEF4> <FE8DFEFB> "
+                        "<FB4F> <FEFB>] endbfrange")});
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(file.read("ABCDEFGHI"), "0671 06D3 06CC 0621 0644 064A 0627FEFB FB4F FEFB");
+  EXPECT_FALSE(HasToUni(file.font(), file.library)) << "the stream has to learn it";
+}
+
 TEST(ToUnicode, ATabIsTheBlankOfAFontWithoutAnother) {
   FontFile alone({codes(65, 2), FontFile::stream("beginbfchar <41> <0009> <42> <0062> endbfchar")});
   ASSERT_TRUE(alone.font()) << alone.err;
