@@ -819,13 +819,14 @@ void Classify(zqTable& table) {
     RunSimpleChecks(table, cells);
   } else {
     CheckEmptyCells(table, cells);
-    // What several rows have in common names them, also a year or a date.
-    if (CheckCellDimensions(cells).column)
+    // What several rows have in common names them, also a year or a date, and so does what stands below an
+    // empty corner.
+    const bool cornerIsEmpty = LeavesCornerEmpty(table, cells);
+    if (CheckCellDimensions(cells).column || cornerIsEmpty)
       for (zqTableCell* cell : cells)
         if (cell->m_colIndex == 0 && cell->m_rowIndex > 0 && cell->FirstKid()) SetHeader(*cell, true);
     // The corner may be called like the names below it.
-    const bool standsOut = StandsOut(table, cells) || LeavesCornerEmpty(table, cells),
-               amounts = StartsWithAmounts(cells);
+    const bool standsOut = StandsOut(table, cells) || cornerIsEmpty, amounts = StartsWithAmounts(cells);
     const bool recurs = RecursBelow(cells);
     if (recurs || ((amounts || ReadsAsData(cells, 1)) && !standsOut)) MakeFirstRowData(cells);
     // Years, say.

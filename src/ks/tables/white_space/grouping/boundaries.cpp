@@ -58,12 +58,14 @@ class ColumnLayer {
       if (const int32_t row = RowOf(line); row >= 0) m_cells[row] += GetLineSegs(line);
   }
 
-  /// One in each gap, from the first row on that reaches over it.
+  /// One in each gap, from the first row on that reaches over it. Names of columns need not: beside them are
+  /// empty cells, such as the corner over the names of the rows.
   void LayFullHeight() {
     for (const zqSegm& gap : Gaps(m_table.columns)) {
       zqRect separator = ColumnSeparator(Middle(gap), m_table.rect);
       const auto row = std::ranges::find_if(m_cells, [&](const OneDSet& cells) {
-        return cells.Count() > 0 && OneDSet::OverlapOrTouch(Extent(cells), separator.XProj());
+        return cells.Count() > 0 &&
+               (OneDSet::OverlapOrTouch(Extent(cells), separator.XProj()) || HaveColumnsOfTheirOwn(cells));
       });
       if (row != m_cells.end()) separator.top = Above(static_cast<int32_t>(row - m_cells.begin()));
       separators.push_back({separator});
@@ -118,6 +120,13 @@ class ColumnLayer {
     return row > 0 ? Middle(GapAfter(m_table.rows, row - 1)) : m_table.rect.top;
   }
   int32_t Below(int32_t row) const { return row + 1 < m_count ? Above(row + 1) : m_table.rect.bottom; }
+
+  /// Whether several texts of a row stand over one column each, and leave out none between them.
+  bool HaveColumnsOfTheirOwn(const OneDSet& cells) const {
+    return cells.Count() > 1 && std::ranges::count_if(m_table.columns, [&](const zqSegm& column) {
+                                  return Overlap(column, Extent(cells));
+                                }) == cells.Count();
+  }
 
   bool HasPartialVertBeams(int32_t first, int32_t last) const {
     OneDSet cells;
