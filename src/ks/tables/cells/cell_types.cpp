@@ -402,9 +402,11 @@ bool ColorsSetOff(const Looks& heads, const Looks& values) {
   return SetsOff(&Look::ground, heads, values) || SetsOff(&Look::ink, heads, values);
 }
 
-/// The row has a look that the values below it do not have. The names of the rows may have it, too.
+/// The row has a look that the values below it do not have. The names of the rows may have it, too, and so do
+/// heads that are repeated amid the rows.
 bool StandsOut(const zqTable& table, const Cells& cells, int32_t row = 0) {
-  Looks heads, tints, names, values;
+  Looks heads, tints, names, values, repeated;
+  std::map<int32_t, std::wstring> said;  // by the heads of the columns
   bool namesColumns = false;
   for (zqTableCell* cell : cells) {
     if (cell->m_rowIndex < row) continue;
@@ -413,10 +415,14 @@ bool StandsOut(const zqTable& table, const Cells& cells, int32_t row = 0) {
     if (cell->m_rowIndex == row) {
       (hasText ? heads : tints).push_back(look);
       namesColumns |= hasText && (cell->m_colIndex > 0 || cell->m_colSpan > 1);
+      said.emplace(cell->m_colIndex, View(Trimmed(WideTextOf(*cell))));
     } else if (hasText) {
-      (cell->m_colIndex > 0 ? values : names).push_back(look);
+      const auto head = said.find(cell->m_colIndex);
+      const bool again = head != said.end() && head->second == View(Trimmed(WideTextOf(*cell)));
+      (cell->m_colIndex == 0 ? names : again ? repeated : values).push_back(look);
     }
   }
+  if (values.empty()) values = repeated;
   if (heads.empty()) return false;
   const bool manyRows = int64_t{table.NumRows()} - row > 2, manyCells = manyRows || table.NumCols() > 2;
   // A table to be filled in.
@@ -703,6 +709,25 @@ void HeadNamesBelowTitles(const zqTable& table, const Cells& cells) {
     if (cell->m_rowIndex >= first && cell->m_rowIndex <= names->first) SetHeader(*cell, true);
 }
 
+/// Names of columns that stand out are heads also where they recur amid the rows, beside a new name for the
+/// first.
+void HeadRepeatedNames(const zqTable& table, const Cells& cells) {
+  const auto textOf = [](zqTableCell* cell) { return std::wstring(View(Trimmed(WideTextOf(*cell)))); };
+  std::map<int32_t, Cells> rows;
+  for (zqTableCell* cell : cells)
+    if (cell->FirstKid()) rows[cell->m_rowIndex].push_back(cell);
+  const Cells& heads = rows[0];
+  if (heads.size() < 3 || !std::ranges::all_of(heads, &zqTableCell::m_header) || !StandsOut(table, cells))
+    return;
+  const auto repeats = [&](zqTableCell* cell, zqTableCell* head) {
+    return cell->m_colIndex == head->m_colIndex && FontOf(*cell) == FontOf(*head) &&
+           (head == heads.front() || textOf(cell) == textOf(head));
+  };
+  for (auto& [index, row] : rows)
+    if (index > 0 && std::ranges::equal(row, heads, repeats))
+      for (zqTableCell* cell : row) SetHeader(*cell, true);
+}
+
 /// The first column of a list that goes on beside itself without heads: its first row has values, where those
 /// of the columns before it have names, and then come the same kinds of values in the same order.
 std::optional<int32_t> ListWithoutHeads(const Cells& cells) {
@@ -839,6 +864,7 @@ void Classify(zqTable& table) {
   UnheadNameless(table, cells);
   HeadSubheadings(table, cells);
   HeadNamesBelowTitles(table, cells);
+  HeadRepeatedNames(table, cells);
   UnheadSections(table, cells);
   table.CalculateBorderInfo();
 }
