@@ -120,6 +120,18 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
   };
   const auto columnOf = [&](zqCSO* text) { return columnAt(segm::Middle(VisibleRectOf(*text).XProj())); };
   const auto crossesRule = [&](zqCSO* text) { return grid.vertLines & VisibleRectOf(*text).XProj(); };
+  // Heads that stand close to each other may be one line. Where each rule meets a gap between its words, the
+  // cells will part it.
+  const auto columnsOf = [&](zqCSO* text) {
+    const zqSegm extent = VisibleRectOf(*text).XProj();
+    OneDSet gaps;
+    text->SplitOK(gaps, true, 0);
+    const auto cutsWord = [&](const zqSegm& rule) {
+      return segm::Overlap(rule, extent) && !gaps.Contains(rule);
+    };
+    if (std::ranges::any_of(grid.vertLines, cutsWord)) return std::pair(columnOf(text), columnOf(text));
+    return std::pair(columnAt(extent.start), columnAt(extent.end));
+  };
 
   // "2." and what is to be done in this step stand over two columns, too, but both begin in the first.
   const auto isItem = [&](auto line, auto behind) {
@@ -143,8 +155,9 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
     }
     if (isItem(line, end)) return {};
     std::set<ptrdiff_t> columns;
-    for (auto text = line; text != end; ++text) columns.insert(columnOf(*text));
-    if (std::ssize(columns) < end - line) return {};
+    for (auto text = line; text != end; ++text)
+      for (auto [column, last] = columnsOf(*text); column <= last; ++column)
+        if (!columns.insert(column).second) return {};
     for (ptrdiff_t column = *columns.begin(); column-- > 0;) columns.insert(column);
     overAll |= end - line > 1 && std::ssize(columns) == grid.GetNumbOfCols();
     top = upper;
