@@ -112,6 +112,7 @@ class TintedRows {
       m_margin = std::max({m_margin, text.top - tint.top + halfLine, tint.bottom - text.bottom + halfLine});
       if (const auto steps = StepsOf(row.text.lines); !steps.empty())
         m_step = std::max(m_step, *steps.rbegin());
+      m_stepToRow = std::min(m_stepToRow, StepOnto(row));
     }
     for (Row* row : tinted) {
       if (!m_rows.empty()) {
@@ -174,12 +175,28 @@ class TintedRows {
     return Holds({m_across.start - kSameEdge, m_across.end + kSameEdge}, text.place.XProj());
   }
 
+  /// From the last line above its tint to its first one.
+  int32_t StepOnto(const Row& row) const {
+    int32_t step = kUnmeasured;
+    for (zqTextLine* line : m_lines)
+      if (const zqRect place = PlaceOf(*line);
+          Overlap(place.XProj(), m_across) && Middle(place.YProj()) < row.tint.top)
+        step = std::min(step, BaselineOf(row.text.lines.front()) - BaselineOf(line));
+    return step;
+  }
+
+  /// The farthest from a line to the next in one cell. Rows may stand hardly farther apart than that.
+  int32_t FarthestInCell(const BandOfText& text) const {
+    if (m_step == 0) return 7 * text.lineHeight / 5;
+    const int32_t farthest = 6 * m_step / 5;
+    return m_stepToRow > m_step ? std::min(farthest, Middle({m_step, m_stepToRow})) : farthest;
+  }
+
   /// Lines that stand farther apart than those on a tint are rows of their own.
   std::vector<Row> BareRowsIn(const zqSegm& between) const {
     std::vector<Row> rows;
     for (zqTextLine* line : TextIn(m_lines, RectOver(between, m_across)).lines) {
-      if (rows.empty() || BaselineOf(line) - rows.back().text.lastBaseline >
-                              (m_step > 0 ? 6 * m_step / 5 : 7 * rows.back().text.lineHeight / 5))
+      if (rows.empty() || BaselineOf(line) - rows.back().text.lastBaseline > FarthestInCell(rows.back().text))
         rows.emplace_back();
       rows.back().text.Add(line);
     }
@@ -245,9 +262,16 @@ class TintedRows {
     std::vector<Row> above = BareRowsIn({0, TopOf(m_rows.front())});
     bool named = false;  // all columns
     for (int i = 0; i < kMostAbove && !above.empty(); ++i, above.pop_back()) {
+      const int32_t reach = std::max(m_margin, 2 * above.back().text.lineHeight);
+      // The first row may have nothing but its name, or that of those below it.
+      const auto isBelowHeads = [&](const Row& row) {
+        if (above.size() < 2) return false;
+        const Row& heads = above[above.size() - 2];
+        return HasTextInAll(heads.text.cells) && BelongsBeside(heads, TopOf(row), reach);
+      };
       if ((named && IsTitleAbove(above.back(), m_rows.front().text.cells)) ||
-          !BelongsBeside(above.back(), TopOf(m_rows.front()),
-                         std::max(m_margin, 2 * above.back().text.lineHeight)))
+          !StandsBeside(above.back(), TopOf(m_rows.front()), reach) ||
+          !(IsRow(above.back()) || isBelowHeads(above.back())))
         break;
       m_rows.insert(m_rows.begin(), above.back());
       named = TakeEmptyColumns(above.back().text.cells);
@@ -272,21 +296,26 @@ class TintedRows {
   /// Where every column has its head, the others head columns that nothing was entered in. Answers whether it
   /// has.
   bool TakeEmptyColumns(const OneDSet& heads) {
-    const auto isNamed = [&](const zqSegm& column) { return heads & column; };
-    if (!std::ranges::all_of(m_columns, isNamed)) return false;
+    if (!HasTextInAll(heads)) return false;
     const OneDSet filled = m_columns;
     for (const zqSegm& head : heads)
       if (!(filled & head)) m_columns += head;
     return true;
   }
-  /// What has several texts in one column is a row of another table.
+  bool HasTextInAll(const OneDSet& cells) const {
+    return std::ranges::all_of(m_columns, [&](const zqSegm& column) { return cells & column; });
+  }
   bool BelongsBeside(const Row& row, int32_t edge, int32_t reach) const {
+    return IsRow(row) && StandsBeside(row, edge, reach);
+  }
+  /// What has several texts in one column is a row of another table.
+  bool StandsBeside(const Row& row, int32_t edge, int32_t reach) const {
     const zqRect& place = row.text.place;
     const auto hasSeveral = [&](const zqSegm& column) {
       return std::ranges::count_if(row.text.cells,
                                    [&](const zqSegm& cell) { return Overlap(cell, column); }) > 1;
     };
-    return place.YProj().DistFrom({edge, edge}) <= reach && IsRow(row) && HoldsText(row.text) &&
+    return place.YProj().DistFrom({edge, edge}) <= reach && HoldsText(row.text) &&
            std::ranges::none_of(m_columns, hasSeveral);
   }
 
@@ -294,8 +323,9 @@ class TintedRows {
   const zqSegm m_across;
   std::vector<Row> m_rows;
   OneDSet m_columns;
-  int32_t m_step = 0;    ///< the farthest from a line to the next in one cell
-  int32_t m_margin = 0;  ///< the widest between a text and the edge of its tint, and half a line
+  int32_t m_step = 0;                 ///< the farthest from a line to the next in one cell
+  int32_t m_stepToRow = kUnmeasured;  ///< the shortest from the last line of a row to the first of the next
+  int32_t m_margin = 0;               ///< the widest between a text and the edge of its tint, and half a line
 };
 
 }  // namespace
