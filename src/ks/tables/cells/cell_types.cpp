@@ -67,7 +67,9 @@ bool CheckIfNumber(zqTableCell& cell) {
   const uint32_t types = text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower);
   // Digits of other scripts have no narrow form.
   if (types == 0) return (cell.GlyphTypes() & ~uint32_t{zqGlyphPunct}) == zqGlyphDigit;
-  if (types != zqCharDigit) return false;
+  // Scripts without capitals have none, either, and some write numbers amid their words.
+  const auto isOfWord = [](wchar_t c) { return CaseOf(c) == zqLetterCase::kWithoutCase; };
+  if (types != zqCharDigit || std::ranges::any_of(View(WideTextOf(cell)), isOfWord)) return false;
   bool afterDot = false;
   for (const char c : View(text)) {
     if (c == '.' && afterDot) return false;
