@@ -372,9 +372,9 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   const std::vector<zqTextLine*> linesBefore = LinesOf(first), lines = LinesOf(paragraph);
   if (linesBefore.empty() || lines.empty()) return true;
 
-  // An item that ends early is over. Its label stands in, as the first line of a paragraph may. So is a
-  // caption, and a line in another font, which is the title of what stands in below it.
-  const bool mayBeOver = (!style.hanging && first.Type() == zqTextListItem) ||
+  // An item that ends early is over. Its label stands in, as the first line of a paragraph may; where that
+  // hangs, one of a line is a title. So is a line in another font, and a caption is over, too.
+  const bool mayBeOver = (first.Type() == zqTextListItem && (!style.hanging || linesBefore.size() == 1)) ||
                          BeginsCaption(*linesBefore.front()) || !HaveSameFont(first, paragraph);
   const int32_t end = std::max(first.End(), paragraph.End());
   if ((mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), end)) ||
