@@ -420,6 +420,21 @@ def tale(owner):
     return (f"BT 14 TL 72 740 Td /B 24 Tf (Harbour Tales) ' /B 17 Tf 0 -24 Td (Anna Lee) ' /B 12 Tf 0 -14 Td ({owner}) ' /F 11 Tf 0 -24 Td {text} {parts} ET")
 
 
+WARES = "Boats Nets Ropes Lamps Masts Sails Hooks Oars Buoys Flags Salt Ice Tar Paint Nails Maps".split()
+
+
+def accounts():
+    """Bold titles, with their parts in italics of the same size. One in small print stands over the middle of its text."""
+    text = "/F 11 Tf 0 -4 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) '"
+    small = ["Whoever comes to the harbour shows a paper with the name of a boat, and says how it",
+             "will be kept from the storms of the winter, and for how long it stays at the pier."]
+    summary = f"BT /B 9 Tf 288 700 Td (Summary) Tj /F 9 Tf 11 TL -156 -4 Td ({small[0]}) ' ({small[1]}) ' ET"
+    part = f"/I 11 Tf 0 -8 Td (What they cost) ' {text}"
+    titles = [f"/B 11 Tf 0 -12 Td ({name}) ' {text} {part if n % 4 == 0 else ''}" for n, name in enumerate(WARES)]
+    return [f"BT /B 18 Tf 72 740 Td (The Harbour in Winter) Tj ET {summary} BT 14 TL 72 670 Td {' '.join(titles[:8])} ET",
+            f"BT 14 TL 72 740 Td {' '.join(titles[8:])} ET"]
+
+
 def trials():
     """Bold titles, of which two have a colon and a table below them, and one begins with the name of a function."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
@@ -687,6 +702,8 @@ def main():
         for owner in ("Copyright 2026 Harbour Trust", "Harbour Trust, Pier Road 4, www.harbour.example"):
             (place / "tale.pdf").write_text(pdf([tale(owner)]))
             owned.append([text.strip() for _, tag, text in elements(host, place / "tale.pdf", place) if re.fullmatch(r"H\d", tag)])
+        (place / "accounts.pdf").write_text(pdf(accounts()))
+        accounted = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "accounts.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "trials.pdf").write_text(pdf([trials()]))
         tried = [text.strip() for _, tag, text in elements(host, place / "trials.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "marked.pdf").write_text(pdf([marked(), *chapters(2)]))
@@ -827,6 +844,9 @@ def main():
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
         "chapters in the size of the text, and no author, owner, address or step": (
             owned, [["Harbour Tales", "Chapter 1 : The Reef", "Chapter 2 : Pros and Cons", "Chapter 3 : As Master Wishes"]] * 2),
+        "parts in italics, and a small title over the middle of its text": (
+            accounted, ["H1 The Harbour in Winter", "H2 Summary",
+                        *(title for n, name in enumerate(WARES) for title in ([f"H2 {name}", "H3 What they cost"] if n % 4 == 0 else [f"H2 {name}"]))]),
         "titles with a colon above tables, and one that begins with a name": (
             tried, ["Costs", "Results", "onLoad instead of onDraw", "Pier Test 1: No Load", "Pier Test 2: Ten Boats", "Outlook"]),
         "a title of four lines": (named, [" ".join(lines)]),

@@ -363,12 +363,14 @@ class Filter {
            (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger));
   }
 
-  /// It is set to be seen, and begins where the text below it does.
+  /// It is set to be seen, and begins where the text below it does, or has one middle with it.
   bool StandsOverItsText(const zqDocStructure& c) const {
     const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
-    return after != nullptr && after->m_page == c.m_page && StandsOutFrom(*c.m_pgData, *after) &&
-           after->AsRead().top >= c.Rect().bottom &&
-           std::abs(after->AsRead().left - c.Rect().left) < 2 * LineHeight(*c.m_pgData);
+    if (after == nullptr || after->m_page != c.m_page || !StandsOutFrom(*c.m_pgData, *after)) return false;
+    const zqRect title = c.Rect(), text = after->AsRead();
+    const int32_t reach = 2 * LineHeight(*c.m_pgData), further = text.left - title.left;
+    return text.top >= title.bottom &&
+           (std::abs(further) < reach || std::abs(further + text.right - title.right) < reach);
   }
 
   /// Small, and begins where few others do, or far left of them. Few pages may have columns, though, and what

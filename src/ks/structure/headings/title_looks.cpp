@@ -112,6 +112,34 @@ bool IsOnlyCentredOver(zqPGData line, const zqPGData& text) {
   return !StandsOutFrom(line, text);
 }
 
+/// In italics beside running text that has none. Remarks on items and pictures are set so, too, and what to
+/// do with "Line 20"; italics with a number are judged by that.
+bool IsItalicAtText(const zqPGData& line, const zqPGData& text) {
+  constexpr float kSmaller = 0.4f;  // points
+  return IsItalicFont(line.m_font) && !IsItalicFont(text.m_font) && IsStatement(text) &&
+         SeriesLabelOf(line).count.empty() && line.m_font.vSize + kSmaller > text.m_font.vSize;
+}
+
+/// "Anna Lee": several words, all with a capital.
+bool MayBeName(const zqPGData& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
+  bool begins = true, isName = true;
+  for (const wchar_t c : View(text)) {
+    isName = isName && !(begins && IsSmallLetter(c));
+    begins = IsWideBlank(c);
+  }
+  return isName && CountWords(line.m_text) > 1;
+}
+
+/// Whether a line stands no closer to the text above it than to the next, as a title does. Who wrote the text
+/// above may stand halfway.
+bool GoesWithNext(const zqPGData* previous, const zqPGData& line, const zqPGData& next) {
+  if (previous == nullptr || previous->m_page != line.m_page) return true;
+  const int32_t above = line.AsRead().top - previous->AsRead().bottom,
+                below = next.AsRead().top - line.AsRead().bottom;
+  return MayBeName(line) ? 3 * below < 2 * above : below <= above + LineHeight(line) / 8;
+}
+
 /// Whether a text stands behind the first lines of another, as the date of a post does, and what comes after
 /// it below both: that is what the other heads.
 bool StandsBehindTitle(const zqPGData& title, const zqPGData& text, const zqPGData* after) {
@@ -137,11 +165,14 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   Use use = UseOf(paragraph, next);
   if (use == kUnknown && !isBeside && index.EndsColumn(slot)) use = kLast;
   if (use == kTitle && index.IsBelowFigure(slot) && IsOnlyCentredOver(paragraph, *next)) use = kOther;
+  if (use == kTitle && !StandsOutFrom(paragraph, *next) && !GoesWithNext(previous, paragraph, *next))
+    use = kOther;
   // As the name of a country below its address, set like that but for its capitals.
   if (use == kTitle && index.EndsText(slot) && LookOf(*previous) == WithoutCapitals(LookOf(paragraph)))
     use = kOther;
-  const bool isAmidText = use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
-                          previous->m_font.vSize < paragraph.m_font.vSize;
+  const bool isAmidText =
+      use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
+      (previous->m_font.vSize < paragraph.m_font.vSize || IsItalicAtText(paragraph, *previous));
   const auto count = [use, isAmidText](Uses& uses) {
     uses.titles += use == kTitle;
     uses.amidText += isAmidText;
@@ -164,7 +195,8 @@ zqTitleLooks::Use zqTitleLooks::UseOf(const zqPGData& paragraph, const zqPGData*
   if (mayBeTitle && LookOf(*next) == LookOf(paragraph) && MayBeTitle(*next)) return kStacked;
   const bool isBeside = 2 * below.top <= place.top + place.bottom;
   const bool isDisplay = place.right < below.left && paragraph.m_font.vSize >= 2 * next->m_font.vSize;
-  if ((isBeside && !isDisplay) || !StandsOutFrom(paragraph, *next)) return kOther;
+  if ((isBeside && !isDisplay) || !(StandsOutFrom(paragraph, *next) || IsItalicAtText(paragraph, *next)))
+    return kOther;
   return mayBeTitle ? kTitle : kUnknown;
 }
 

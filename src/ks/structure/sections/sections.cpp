@@ -109,15 +109,16 @@ void RankBySize(std::vector<RankedHeading>& headings) {
 }
 
 /// Looks without numbers, and of one type by their size. One is above another when it comes first and is
-/// larger, or stands directly above it and never below: a chapter above its sections, which have text between
-/// them. A small line above a title is not. The first articles of a law may stand before its first chapter.
-/// "Chapter 3" and "Article 12" may look alike, and are ranked apart.
+/// larger or, above italics, bold, or stands directly above it and never below: a chapter above its
+/// sections, which have text between them. A small line above a title is not. The first articles of a law
+/// may stand before its first chapter. "Chapter 3" and "Article 12" may look alike, and are ranked apart.
 void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& unnumbered) {
   using Kind = std::pair<zqTitleLooks::Look, std::wstring>;  // with the word that counts
   struct Look {
     Kind look;
     zqTextType type;
     float size;
+    zqFontStatType face;
     int32_t depth;
     std::map<size_t, int32_t> below{};  ///< how often a look follows it directly
     bool isNumbered = true;             ///< then the numbers tell its depth
@@ -147,7 +148,8 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
       known = find({zqTitleLooks::WithoutCapitals(look.first), L""});
     const auto place = static_cast<size_t>(known - looks.begin());
     if (known == looks.end())
-      looks.push_back({look, heading.type, record != nullptr ? record->m_font.vSize : 0, heading.depth});
+      looks.push_back({look, heading.type, record != nullptr ? record->m_font.vSize : 0,
+                       record != nullptr ? GetFontType(record->m_font) : zqFontRegular, heading.depth});
     else
       known->depth = std::max(known->depth, heading.depth);
     if (heading.followsHeading && !places.empty()) ++looks[places.back()].below[place];
@@ -172,7 +174,9 @@ void RankByPlace(std::vector<RankedHeading>& headings, const std::vector<bool>& 
     if (own.isNumbered) continue;
     for (auto other = order.begin(); other != look; ++other) {
       const Look& above = looks[*other];
-      if (above.type == own.type && (above.size > own.size + kClearlyLarger || standsAbove(*other, *look, 1)))
+      const bool isHeavier = above.face == zqFontBold && own.face == zqFontItalic && above.size >= own.size;
+      if (above.type == own.type &&
+          (above.size > own.size + kClearlyLarger || isHeavier || standsAbove(*other, *look, 1)))
         own.depth = std::max(own.depth, above.depth + 1);
     }
   }
