@@ -245,6 +245,16 @@ bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t 
          !EndsEarly(last, line, textEnd);
 }
 
+/// Whether all behind the label of an item is bold, and the line below it is not: its title, which the label
+/// need not look like.
+bool IsTitleOfItem(zqTextLine& item, zqTextLine& line) {
+  const auto runs = zqCollect<zqTextRun>(item, zqTypeTextRun),
+             own = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  const auto isBold = [](const zqTextRun* run) { return run->Font() != nullptr && IsBoldName(run->Font()); };
+  return runs.size() > 1 && std::all_of(runs.begin() + 1, runs.end(), isBold) &&
+         std::ranges::none_of(own, isBold);
+}
+
 /// An address that is too long for the rest of a line has the next one for itself, and often a colour. After
 /// the end of a sentence only an entry of a list goes on with it.
 bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_t textEnd) {
@@ -465,6 +475,7 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line, bool isRest
 bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, zqTextLine* item,
                            int32_t textEnd) const {
   if (BeSameBaseLine(previous, line)) return true;
+  if (item == &previous && IsTitleOfItem(*item, line) && EndsEarly(previous, line, textEnd)) return false;
   const bool isRestOfItem = item != nullptr && IsRestOfItem(*item, previous, line, textEnd);
   // Its title may be bold, and fill the first line.
   const bool isRestOfCaption =
