@@ -202,6 +202,7 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
     return !numbers.empty() && std::ranges::binary_search(said, KeyOf(text, numbers));
   };
   std::set<size_t> heard;
+  std::vector<Text*> texts;  // which bear witness until all have been asked
   for (const Single& single : singles) {
     const Text& text = *single.text;
     // The number of the page may stand before or after the section that the text names.
@@ -221,10 +222,11 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
     const bool isHeading = !section.empty() && !sections.empty() && !sections.contains(section);
     const bool isText = !isSection && (isHeading || HasSum(single));
     if ((repeats && !isText) || runsFartherOff) continue;
-    single.text->side = kNoSide;
+    texts.push_back(single.text);
     // Of two that say the same the second would be silent, but it may name the author of another recipe.
     single.text->record->m_runs = !isText && running.contains(single.text) && heard.insert(text.words).second;
   }
+  for (Text* text : texts) text->side = kNoSide;
 }
 
 /// Those with pieces at both sides of the page one of which is the number of the page, or stands at the same

@@ -264,12 +264,24 @@ bool zqRunningTexts::KeepsAway(const Text& text, const std::vector<zqSegm>& rows
 
 // --- What recurs
 
+/// With the number of the page, which may stand in a text of its own where others have it beside their name.
+std::vector<int64_t> zqRunningTexts::NumbersOfRow(const Page& page, const Text& text) {
+  std::vector<int64_t> numbers = text.numbers;
+  for (const Text& other : page.texts) {
+    if (&other != &text && other.letters == 0 && other.numbers.size() == 1 &&
+        segm::Overlap(other.place, text.place))
+      numbers.push_back(other.numbers[0]);
+  }
+  return numbers;
+}
+
 /// Notes which texts two pages have in common, unless one is a copy of the other, as letters and forms may
 /// be: then all their text is alike. Pages with numbers that count on are none.
 void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
   struct Twins {
     Text *text, *other;
     bool countsOn;
+    bool isApart = false;  // the number of one page, so that a head without it may be heard as a title
   };
   std::vector<Twins> twins;
   const auto key = [](const Text* text) { return std::pair(text->words, int64_t{text->before}); };
@@ -279,18 +291,26 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
     for (; at != second.byWords.end() && (*at)->words == text.words && (*at)->before <= before + kSamePlace;
          ++at) {
       bool countsOn = false;
-      if (!StandAlike(text, **at) || !AreInOrder(text, **at) ||
-          !zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn))
+      if (!StandAlike(text, **at) || !AreInOrder(text, **at)) continue;
+      if (zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn)) {
+        twins.push_back({&text, *at, countsOn});
+      } else if (text.numbers.size() != (*at)->numbers.size() &&
+                 zqNumbersAgree(NumbersOfRow(first, text), NumbersOfRow(second, **at), distance, countsOn) &&
+                 countsOn) {
+        twins.push_back({&text, *at, countsOn, true});
+      } else {
         continue;
-      twins.push_back({&text, *at, countsOn});
+      }
       break;
     }
   }
 
-  const auto note = [](const Twins& pair) {
+  const auto note = [&](const Twins& pair) {
     pair.text->recurs = pair.other->recurs = true;
-    pair.text->countsOn |= pair.countsOn;
-    pair.other->countsOn |= pair.countsOn;
+    const size_t numbers = std::max(pair.text->numbers.size(), pair.other->numbers.size());
+    for (const auto& [page, text] : {std::pair(&first, pair.text), std::pair(&second, pair.other)})
+      text->countsOn |= pair.countsOn &&
+                        (!pair.isApart || text->numbers.size() == numbers || IsInBand(*page, *text, kFoot));
   };
   size_t shared = 0, sharedWithin = 0;  // letters
   bool pagesCountOn = false;

@@ -113,6 +113,7 @@ class zqRunningTexts {
     std::vector<Text*> running;
     const Text* body = nullptr;
   };
+  static std::vector<int64_t> NumbersOfRow(const Page& page, const Text& text);
   static bool StandAlike(const Text& text, const Text& other);
   bool AreInOrder(const Text& text, const Text& other) const;
   static bool AreClose(const zqSegm& a, const zqSegm& b);
