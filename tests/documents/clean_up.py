@@ -144,6 +144,10 @@ def running_tables(tag):
                   + framed(120, ["Boats", "Barges", "Sum", 10 * n, 7 * n, 17 * n]) for n, page in enumerate(lines, 1)])
     assert tagged.read.count("Rules for boats") == 1 and tagged.artifacts("/Pagination", "/Top") == 4, tagged.structure
     assert [str(17 * n) in tagged.read for n in range(1, 6)] == [True] * 5, tagged.structure
+    # Two are enough that say which page they are.
+    both = tag(["".join(text(106, 660 - 14 * i, line) for i, line in enumerate(lines[n]))
+                + framed(760, ["Rules for boats", "Version 1.1", f"Page {n} of 2", "Harbour office", "May 2024", "Valid"]) for n in (1, 2)])
+    assert both.read.count("Rules for boats") == 1, both.structure
     # Some may have been read as lines.
     head = framed(760, ["Rules for boats", "Version 1.1", "Draft", "Harbour office", "May 2024", "Valid"])
     mixed = tag(["".join(text(106, 640 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))

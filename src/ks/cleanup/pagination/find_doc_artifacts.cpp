@@ -10,12 +10,14 @@
 #include <utility>
 #include <vector>
 
+#include "ks/cleanup/pagination/page_words.h"
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
 #include "ks/cleanup/pagination/signs_before_texts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
+#include "ks/common/texts.h"
 #include "ks/structure/page_data/page_data.h"
 #include "run/keeper_names.h"
 
@@ -115,16 +117,20 @@ class EdgeTexts {
     for (const zqRunningWords& words : zqRunningPieces(record))
       texts.said.emplace(words.letters, words.numbers);
   }
-  /// Whether another page says the same at that edge, with the number of its own.
-  bool IsSaidOn(int32_t page, const zqPGData& text) const {
+  /// Whether another page says the same at that edge, with the number of its own. Passes out whether the text
+  /// has that number.
+  bool IsSaidOn(int32_t page, const zqPGData& text, bool& countsOn) const {
     const auto texts = m_texts.find({EdgeOf(text.m_rect), page});
     if (texts == m_texts.end()) return false;
     const zqRunningWords words(text);
     const auto [first, last] = texts->second.said.equal_range(words.letters);
     return std::any_of(first, last, [&](const auto& other) {
-      bool countsOn = false;
       return zqNumbersAgree(words.numbers, other.second, page - text.m_page, countsOn);
     });
+  }
+  bool IsSaidOn(int32_t page, const zqPGData& text) const {
+    bool countsOn = false;
+    return IsSaidOn(page, text, countsOn);
   }
   /// Whether a single row stands below words that another page does not say: they may be the title of a
   /// table, and the row has the names of its columns.
@@ -146,8 +152,9 @@ class EdgeTexts {
 };
 
 /// The head or foot of the pages may be set as a table, with the title, the date and the number of the page,
-/// though some of them may have been read as paragraphs. It is heard on the first page. Its cells, which are
-/// kept in made, bear witness for those paragraphs.
+/// though some of them may have been read as paragraphs. A head is heard on the first page, a foot on the
+/// last. Its cells, which are kept in made, bear witness for those paragraphs. Two pages are enough where it
+/// says which page it is.
 void FindRunningTables(const zqDgmPtrArray& diagrams, EdgeTexts& said, std::deque<zqPGData>& made,
                        zqRunningTexts& texts) {
   constexpr int32_t kReach = 4;  // pages before and after
@@ -171,14 +178,21 @@ void FindRunningTables(const zqDgmPtrArray& diagrams, EdgeTexts& said, std::dequ
   for (const auto& [table, cells] : tables) {
     std::vector<int32_t> others;
     const bool isAtHead = said.EdgeOf(table->m_rect) == kRunsAtHead;
+    bool namesPage = false;
     for (int32_t page = table->m_page - kReach; page <= table->m_page + kReach; ++page) {
-      const auto isSaid = [&](const zqPGData* cell) { return said.IsSaidOn(page, *cell); };
+      const auto isSaid = [&](const zqPGData* cell) {
+        bool countsOn = false;
+        if (!said.IsSaidOn(page, *cell, countsOn)) return false;
+        namesPage |= countsOn && zqNamesPage(View(cell->m_unicode.Get()));
+        return true;
+      };
       if (page != table->m_page && std::ranges::all_of(cells, isSaid) &&
           !(isAtHead && said.MayNameColumns(*table, page)))
         others.push_back(page);
     }
-    if (std::ssize(others) < kFewestOthers) continue;
-    if (others.front() < table->m_page) table->m_artifactLocation = said.EdgeOf(table->m_rect);
+    if (others.empty() || (std::ssize(others) < kFewestOthers && !namesPage)) continue;
+    if (isAtHead ? others.front() < table->m_page : others.back() > table->m_page)
+      table->m_artifactLocation = said.EdgeOf(table->m_rect);
     for (zqPGData* cell : cells) texts.Add(*cell, true);
   }
 }
