@@ -17,6 +17,7 @@
 #include "ks/tables/white_space/verdict.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/annot.h"
+#include "model/struct_data_records.h"
 #include "model/table.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
@@ -158,6 +159,28 @@ TEST(WhiteSpaceTables, LeaveTheTextBetweenThem) {
   ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
   EXPECT_EQ(TablesUnder(*page.root).size(), 2u);
   EXPECT_EQ(page["text"]->Parent(), page.root.get());
+}
+
+TEST(WhiteSpaceTables, LeaveTheRunningHeadAboveThem) {
+  const std::vector<zqSegm> columns = {{600, 1100}, {1400, 1900}, {2500, 2600}};
+  for (const bool runs : {true, false}) {
+    TestPage page(kSheet + ("  Region\n" + Grid(700, 130, 1, columns, {"Harbour", "Notes", "7"})) +
+                  Grid(830, 130, 9, columns, {"pier"}));
+    page.window->m_pageIndex = 1;
+    auto* const records = new zqPgPtrArray;
+    records->Add(nullptr);
+    auto* const before = new zqPGData;
+    before->m_rect = {700, 760, 600, 2600};
+    before->m_pieces.resize(3);
+    before->m_pieces[0] = runs ? L"Harbour" : L"Roads";
+    before->m_pieces[1] = L"Notes";
+    before->m_pieces[2] = L"6";
+    records->Add(before);
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "ParagraphData", records, zqOwned);
+    ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
+    EXPECT_EQ(CellsByRow(page), std::vector<uint32_t>(runs ? 9 : 10, 3));
+    page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+  }
 }
 
 TEST(WhiteSpaceTables, KeepAllTheirRowsWhenJoined) {

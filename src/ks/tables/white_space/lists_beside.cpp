@@ -382,7 +382,7 @@ void SeparateListsSideBySide(zqWSTPage& page) {
     for (const Part& part : parts) places.push_back(part.place);
     const std::vector<zqCSO*> heirs = CutUp(page, *region, places);
     for (size_t i = 0; i < heirs.size(); ++i)
-      if (parts[i].isList) page.lists.insert(heirs[i]->m_serial);
+      if (parts[i].isList) page.noTables.insert(heirs[i]->m_serial);
   }
 }
 

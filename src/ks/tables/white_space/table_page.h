@@ -98,7 +98,8 @@ struct zqWSTPage {
   bool scanletDoc;
   zqWSTParameters parameters;
 
-  std::unordered_set<uint32_t> lists;  ///< the regions, by their serials, that are lists side by side
+  /// The regions, by their serials, that hold none: lists side by side, running heads and feet.
+  std::unordered_set<uint32_t> noTables;
   std::vector<zqWSTRegion> regionMatrix;
   OneDSet regionXCoverage;          ///< the columns of the page, as its regions show them
   bool hasNumberedRegions = false;  ///< among the regions in question

@@ -9,6 +9,7 @@
 #include "ks/tables/white_space/grouping/names_above.h"
 #include "ks/tables/white_space/grouping/over_the_page.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
+#include "ks/tables/white_space/grouping/running_rows.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/grouping/tinted_rows.h"
@@ -36,6 +37,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   if (layout && (layout->tocPage || layout->indexPage)) return true;
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
   KeepRegionsApart(page);
+  SeparateRunningRows(page);
   MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);
   MakeTablesPartedByRules(page);

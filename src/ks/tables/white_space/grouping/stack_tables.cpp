@@ -18,7 +18,7 @@ using Regions = std::vector<zqCSO*>;
 /// Takes in the region before the stack when it is a line or two of headings over its columns.
 bool CheckPrevRegion(zqWSTPage& page, Regions& regions, zqRect& rect) {
   zqCSO* before = regions.front()->Prev();
-  if (!before || !before->IsOfType(zqTypeRegion)) return false;
+  if (!before || !before->IsOfType(zqTypeRegion) || page.noTables.contains(before->m_serial)) return false;
   const zqSegs head = GetSegsInRegion(*before);
   if (head.y.Count() > 2) return false;
   const zqTextBlock text = MapHist(regions);
@@ -211,7 +211,9 @@ void MakeTable(zqWSTPage& page, Regions& regions, zqTextBlock text, zqTableLayou
   }
 
   std::optional<zqHeldObject> before;
-  if (zqCSO* prev = regions.front()->Prev(); prev && prev->IsOfType(zqTypeRegion)) before.emplace(*prev);
+  if (zqCSO* prev = regions.front()->Prev();
+      prev && prev->IsOfType(zqTypeRegion) && !page.noTables.contains(prev->m_serial))
+    before.emplace(*prev);
   CommonMarkWSTable(page, table.rect, GetRegionConfidence(regions, trust));
   if (HasAcrossHorzOthogonalLines(page.rules, text.xHist, table)) {
     ReDoYSegsByHorzLines(page.rules, table);

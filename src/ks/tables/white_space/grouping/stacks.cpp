@@ -114,7 +114,7 @@ void stacks::MakeRegMatrix(zqWSTPage& page) {
 }
 
 bool MayHoldTable(zqWSTPage& page, zqCSO& region) {
-  if (page.lists.contains(region.m_serial) || region.HasDescendentsOfType(zqTypeTable) ||
+  if (page.noTables.contains(region.m_serial) || region.HasDescendentsOfType(zqTypeTable) ||
       !FormFields(region).empty())
     return false;
   const bool plainText = !region.HasDescendentsOfType(zqTypeFigure) && !IntersectGraphic(page, region);
