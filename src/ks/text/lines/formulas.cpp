@@ -237,7 +237,9 @@ bool IsFraction(const PageRuns& page, const zqRect& bar, const Part& upper, cons
 /// title or below the heads of columns, or that between what is known and what follows from it.
 bool IsFractionAlone(const PageRuns& page, const Part& upper, const Part& lower) {
   const auto isFormula = [](const zqTextRun* run) {
-    return View(run->m_unicode).find(kMathematical) != std::wstring_view::npos;
+    constexpr std::wstring_view kSigns = L"\u2202\u2207\u220F\u2211\u221A\u222B";
+    return std::ranges::any_of(View(run->m_unicode),
+                               [](wchar_t c) { return c == kMathematical || IsOneOf(c, kSigns); });
   };
   if (std::ranges::none_of(upper.runs, isFormula)) return false;
   // Columns are parted by a blank that goes down past the rule, and is wider than any in a formula.
