@@ -97,6 +97,7 @@ void AddBlanksToActualTexts(zqPage& page) {
     zqTmpStr<wchar_t>& text = TextOf(page, run)->text;
     const bool last = TextOf(page, run->Next(true)) != TextOf(page, run);
     if (last && run->m_appendSlash) text += L'/';
+    if (last && run->m_appendGap) text += L" ___";
     if (last && run->m_appendSpace && text.length() > 0 && !std::iswspace(text[text.length() - 1]))
       text += L' ';
   }

@@ -95,7 +95,7 @@ void zqTextRun::CopyAspects(const zqTextRun& other) {
 }
 
 void zqTextRun::CopyPreData(const zqTextRun& other) {
-  CopyMembers(*this, other, &zqTextRun::m_leadBlanks, &zqTextRun::m_removedLead);
+  CopyMembers(*this, other, &zqTextRun::m_leadBlanks, &zqTextRun::m_removedLead, &zqTextRun::m_prependGap);
 }
 
 void zqTextRun::CopyPostData(const zqTextRun& other) {
@@ -124,7 +124,8 @@ void zqTextRun::CopyByteData(const zqTextRun& other) {
 
 bool zqTextRun::CopyModsData(const zqTextRun& other) {
   return CopyMembers(*this, other, &zqTextRun::m_appendTab, &zqTextRun::m_appendSlash,
-                     &zqTextRun::m_appendSpace, &zqTextRun::m_softHyphen, &zqTextRun::m_appendLineFeed);
+                     &zqTextRun::m_appendGap, &zqTextRun::m_appendSpace, &zqTextRun::m_softHyphen,
+                     &zqTextRun::m_appendLineFeed);
 }
 
 bool zqTextRun::CopyOthrData(const zqTextRun& other) {
@@ -228,6 +229,10 @@ bool zqTextRun::AppendTab(bool on) { return !EndsWith('\t') && Mark(&zqTextRun::
 bool zqTextRun::AppendSlash() {
   if (m_appendSpace) AppendSpace(false);
   return Mark(&zqTextRun::m_appendSlash, true);
+}
+
+bool zqTextRun::AddGap(bool before) {
+  return Mark(before ? &zqTextRun::m_prependGap : &zqTextRun::m_appendGap, true);
 }
 
 bool zqTextRun::AppendSpace(bool on) {

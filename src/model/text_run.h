@@ -96,6 +96,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   bool AppendTab(bool on);
   /// In place of a blank.
   bool AppendSlash();
+  /// Behind the text or before it.
+  bool AddGap(bool before);
   bool AppendSpace(bool on);
   bool AppendLineFeed(bool on);
   bool ModifyHyphen(bool soft);
@@ -216,6 +218,8 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   bool m_appendSlash = false;  ///< stands for the bar that is drawn below the text, or beside it
   bool m_softHyphen = false;
   bool m_modCharSpacing = false;
+  bool m_appendGap = false;       ///< behind the text is a gap to be filled in, with a line drawn below it
+  bool m_prependGap = false;      ///< or before it
   int32_t m_charSpacingFrom = 0;  ///< first character of the change, removed blanks counted
   bool m_modWordSpacing = false;
   bool m_appendLineFeed = false;

@@ -130,7 +130,7 @@ bool zqTextRun::SplitRunNoDelete(uint32_t index, zqTextRun*& first, zqTextRun*& 
   // What follows the run follows its second part now.
   tail.CopyModsData(head);
   head.m_appendTab = head.m_appendSpace = head.m_softHyphen = head.m_appendLineFeed = false;
-  head.m_appendSlash = false;
+  head.m_appendSlash = head.m_appendGap = false;
   tail.m_removedTrail = std::exchange(head.m_removedTrail, 0);
   tail.m_blankFollows = std::exchange(head.m_blankFollows, false);
 

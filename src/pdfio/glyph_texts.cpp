@@ -122,7 +122,8 @@ bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr
   for (const zqTextRun* run : runs) {
     // Codes that the font gets for these are not known yet. Of its blank the copy must know.
     uint16_t blank = 0;
-    if (run->m_appendLineFeed || run->m_appendTab || run->m_appendSlash || run->m_softHyphen ||
+    if (run->m_appendLineFeed || run->m_appendTab || run->m_appendSlash || run->m_appendGap ||
+        run->m_prependGap || run->m_softHyphen ||
         (run->m_appendSpace && !CreateNewChar(*font, zqSpecialSpace, blank, run)))
       return false;
     // A blank that goes must not take a letter along.

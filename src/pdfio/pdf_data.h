@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "foundation/list.h"
@@ -82,7 +83,11 @@ class zqPDFData : public virtual zqPDFBase {
                      const zqTextRun* blankBehind = nullptr);
   /// The font for characters that a page's own font cannot take; made once for a document.
   bool CreateDefaultFont(zqFontAttrsStruct*& out);
-  bool AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code);
+  bool AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code, bool before = false);
+  /// Says "___" for the gaps beside a text.
+  bool TellGaps(zqTextRun& run);
+  /// A blank of the default font that reads as these words, behind the text of a run or before it.
+  bool AddUnseen(zqTextRun& run, std::u16string_view words, bool before);
   /// The character as alternate text of a span around the run's last letter.
   bool AddExtraCharSpan(zqTextRun*& run, int32_t special, bool withSpace);
   /// Has the font say for the glyphs of neighbouring runs what marked content says of them. False where it

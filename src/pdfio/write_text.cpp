@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "fonts/font_lib.h"
 #include "fonts/streams.h"
@@ -166,6 +167,7 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
     if (!CreateDefaultFont(blanks) || !AddTextRun(run, true, blanks->specialCodes[zqSpecialSlash]))
       return false;
   }
+  if (!TellGaps(*run)) return false;
 
   const bool softHyphen = run->m_softHyphen;
   bool lineFeed = run->m_appendLineFeed, tab = run->m_appendTab, space = run->m_appendSpace;
@@ -336,9 +338,42 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
   return true;
 }
 
-bool zqPDFData::AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code) {
+bool zqPDFData::TellGaps(zqTextRun& run) {
+  const bool before = std::exchange(run.m_prependGap, false), behind = std::exchange(run.m_appendGap, false);
+  const bool canTell =
+      CanEditFonts() && run.m_element != nullptr && (run.m_element->m_flags & VylPDERefuseEdits) == 0;
+  // In a drawing it is one of its lines.
+  if (!canTell || run.GetMy(zqTypeArtifact | zqTypeFigure) != nullptr) return true;
+  if (before && !AddUnseen(run, u"___ ", true)) return false;
+  if (!behind) return true;
+  // What follows would be taken for a character of that font, too.
+  std::u16string words = run.m_trailBlanks > 0 && !run.m_appendSpace ? u"___" : u" ___";
+  if (std::exchange(run.m_appendLineFeed, false)) words += u'\n';
+  if (std::exchange(run.m_appendTab, false)) words += u'\t';
+  if (std::exchange(run.m_appendSpace, false)) {
+    words += u' ';
+    run.m_trailBlanks = 0;  // it was never on the page
+  }
+  return AddUnseen(run, words, false);
+}
+
+bool zqPDFData::AddUnseen(zqTextRun& run, std::u16string_view words, bool before) {
+  zqFontAttrsStruct* font = nullptr;
+  if (!CreateDefaultFont(font)) return false;
+  const std::vector<uint16_t> values(words.begin(), words.end());
+  uint16_t code = 0;
+  const bool isKnown = HostGuarded([&] {
+    int16_t existed = 0;
+    code = InsertCharCodeEx(font->program, m_fontData, values.data(), static_cast<int32_t>(values.size()),
+                            "space", &existed, nullptr);
+    if (code != 0 && existed == 0 && !WriteToUni(font->program, m_fontData)) code = 0;
+  });
+  return isKnown && code != 0 && AddTextRun(&run, true, code, before);
+}
+
+bool zqPDFData::AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code, bool before) {
   if (m_session == nullptr) return false;
-  const bool atEnd = !run->m_reversedChars;
+  const bool atEnd = run->m_reversedChars == before;
   if (!inDefaultFont) return run->AddChar(code, atEnd);
   const HostFixed advance = CSCtoPDF(static_cast<float>(run->m_spaceWidth));
   const zqFontAttrsStruct* const font = m_session->m_doc.GetDefault();

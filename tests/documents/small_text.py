@@ -98,6 +98,11 @@ PAGES = {
         ([(72, 700, 10, "The share of it ="), (180, 706, 10, "2"), (180, 693, 10, "9"), (192, 700, 10, "of all wells")],
          "0.5 w 179 703 m 187 703 l S\n"),
         ["P[Theshareofit=Span[2/]Span[9]ofallwells]"]),
+    "gaps_to_fill_in": (  # heard as underscores are; the last one ends its line
+        ([(72, 700, 10, "The"), (160, 700, 10, "is red, and the door is"), (72, 688, 10, "of the"), (72, 650, 10, "1."),
+          (150, 650, 10, "+ 2 = 9"), (72, 638, 10, "2."), (88, 638, 10, "Two is half of"), (72, 600, 10, "Name:")],
+         "0.5 w 94 699 m 156 699 l S 302 699 m 350 699 l S 88 649 m 146 649 l S 176 637 m 210 637 l S 106 599 m 200 599 l S\n"),
+        ["P[The___isred,andthedooris___ofthe]", "1.___+2=9", "Twoishalfof___", "P[Name:___]"]),
     "limit_below_a_name": (  # that stands amid a text
         [(72, 700, 10, "Here m = max a is known."), (133, 693, 6, "i")],
         ["P[Herem=maxSpan[i]aisknown.]"]),

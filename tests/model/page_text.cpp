@@ -414,6 +414,8 @@ const std::vector<Attribute>& Attributes() {
       Member<zqTextRun>("reversed", run, &zqTextRun::m_reversedChars, false),
       Member<zqTextRun>("addtab", run, &zqTextRun::m_appendTab, false),
       Member<zqTextRun>("addslash", run, &zqTextRun::m_appendSlash, false),
+      Member<zqTextRun>("gapbehind", run, &zqTextRun::m_appendGap, false),
+      Member<zqTextRun>("gapbefore", run, &zqTextRun::m_prependGap, false),
       Member<zqTextRun>("addlinefeed", run, &zqTextRun::m_appendLineFeed, false),
       Member<zqTextRun>("softhyphen", run, &zqTextRun::m_softHyphen, false),
       // Paths

@@ -8,6 +8,7 @@
 #include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/rules_in_text.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -93,15 +94,6 @@ std::set<int> FindReferences(zqCSO& page) {
     }
   }
   return numbers;
-}
-
-/// Whether a rule runs right below the baseline of words, and belongs to them.
-bool IsUnderline(const zqCSO& rule, const std::vector<zqTextLine*>& lines) {
-  return std::ranges::any_of(lines, [place = rule.m_visRect](zqTextLine* line) {
-    const zqRect& words = line->m_visRect;
-    return words.left < place.right && place.left < words.right &&
-           std::abs(place.top - line->BaseLine(true)) <= static_cast<float>(words.Height()) / 3;
-  });
 }
 
 /// Whether the short rule that parts notes from the text stands right above a paragraph.
@@ -215,7 +207,10 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
            references.contains(static_cast<int>(mark));
   };
   std::vector<zqCSO*> rules = zqCollect(page, zqTypeHorizontalLine);
-  std::erase_if(rules, [lines = zqLinesOf(page)](const zqCSO* rule) { return IsUnderline(*rule, lines); });
+  const zqRulesInText text(page);
+  std::erase_if(rules, [&](const zqCSO* rule) {
+    return text.WhatIs(rule->m_visRect).rule == zqRuleInText::kUnderline;
+  });
   const zqCSO* notes = nullptr;  // the region with notes below a rule
   for (zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
     if (IsBelowNoteRule(*paragraph, rules)) notes = paragraph->GetMy(zqTypeRegion);

@@ -13,6 +13,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/words/gaps.h"
 #include "ks/text/words/stand_ins.h"
 #include "model/form_xobj.h"
 #include "model/graphic.h"
@@ -347,6 +348,7 @@ zqReadDrawnSigns::zqReadDrawnSigns(uint32_t onMask, uint32_t exceptMask) : zqKS(
 }
 
 bool zqReadDrawnSigns::Process(zqCSO* page) {
+  if (!zqTellGaps(*page)) return SetError(zqStatusNoMemory);
   std::vector<Sign> signs = SignsOf(*page), pictures = PicturesInLines(*page);
   std::vector<Sign*> all = SignsInText(*page, signs);
   for (Sign& picture : pictures) all.push_back(&picture);

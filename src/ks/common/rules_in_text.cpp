@@ -1,0 +1,76 @@
+#include "ks/common/rules_in_text.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "foundation/letter_case.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// How far a run's letters reach over a stretch; negative when they are apart from it, and so for blanks.
+int64_t Overlap(const zqTextRun& run, const zqSegm& stretch) {
+  int64_t most = -GapBetween(run.m_visRect.XProj(), stretch);
+  if (most <= 0 || run.m_numCharRects == 0) return most;
+  most = 0;
+  for (int32_t i = 0; i < run.m_text.length(); ++i)
+    if (const zqRect* const letter = run.LetterBox(i); letter != nullptr && run.m_text[i] != ' ')
+      most = std::max(most, -GapBetween(letter->XProj(), stretch));
+  return most;
+}
+
+bool IsNumber(const zqTextRun& run) {
+  const std::wstring_view text = View(run.m_unicode);
+  return std::ranges::any_of(text, IsPlainDigit) && std::ranges::none_of(text, IsLetter) &&
+         text.find(L'=') == text.npos;
+}
+
+}  // namespace
+
+zqRulesInText::zqRulesInText(zqCSO& page) {
+  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
+    if (!run->IsVisible() || run->m_contentChars == 0 || !IsUpright(*run)) continue;
+    m_index.Add(static_cast<int32_t>(m_runs.size()), run->m_visRect);
+    m_runs.push_back(run);
+  }
+}
+
+zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
+  constexpr int32_t kReach = zqUnitsPerInch / 2;  // no larger type has gaps
+  constexpr int32_t kLongGap = 4;                 // em
+  Answer answer;
+  bool hasWords = false, isFree = true;
+  int64_t before = INT64_MAX, behind = INT64_MAX;
+  for (const int32_t i : m_index.Near(Inflated(rule, kReach, kReach))) {
+    zqTextRun& run = *m_runs[static_cast<size_t>(i)];
+    const int64_t em = EmOf(run), below = int64_t{rule.Center().y} - run.m_baseline.y;
+    const int64_t over = Overlap(run, rule.XProj());
+    if (8 * over > em) {
+      hasWords |= 3 * std::abs(below) <= em;
+      isFree &= -2 * below >= em || 10 * below >= 9 * em;
+      continue;
+    }
+    if (-8 * below > em || 2 * below > em || 2 * int64_t{rule.Width()} < em) continue;
+    const zqRect& place = run.m_visRect;
+    const int64_t gapBefore = std::max(int64_t{rule.left} - place.right, int64_t{0});
+    const int64_t gapBehind = std::max(int64_t{place.left} - rule.right, int64_t{0});
+    if (place.left < rule.left && gapBefore <= em && gapBefore < before) {
+      before = gapBefore;
+      answer.before = &run;
+    }
+    if (place.right > rule.right && gapBehind <= em && gapBehind < behind) {
+      behind = gapBehind;
+      answer.behind = &run;
+    }
+  }
+  if (hasWords) return {zqRuleInText::kUnderline};
+  if (!isFree || (answer.before == nullptr && answer.behind == nullptr)) return {};
+  // It may also lead from a name to its value.
+  const bool leads = answer.before != nullptr && answer.behind != nullptr && IsNumber(*answer.behind) &&
+                     rule.Width() > kLongGap * EmOf(*answer.behind);
+  if (!leads) answer.rule = zqRuleInText::kGap;
+  return answer;
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include <vector>
+
+#include "foundation/rect.h"
+#include "foundation/rect_index.h"
+
+class zqCSO;
+class zqTextRun;
+
+/// What a short level line is to the text around it.
+enum class zqRuleInText {
+  kOther,      ///< of a table or a drawing, or it parts what stands above from what stands below
+  kUnderline,  ///< words stand on it
+  kGap,        ///< nothing stands on it, and the words beside it go on there: it is to be filled in
+};
+
+/// Tells them apart by what stands on a line, and beside it on the level of words.
+class zqRulesInText {
+ public:
+  explicit zqRulesInText(zqCSO& page);
+
+  struct Answer {
+    zqRuleInText rule = zqRuleInText::kOther;
+    zqTextRun* before = nullptr;  ///< the words that a gap stands behind
+    zqTextRun* behind = nullptr;  ///< and those before which it stands; one of the two may be missing
+  };
+  Answer WhatIs(const zqRect& rule) const;
+
+ private:
+  std::vector<zqTextRun*> m_runs;
+  zqRectIndex m_index;
+};

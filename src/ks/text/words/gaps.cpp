@@ -1,0 +1,110 @@
+#include "ks/text/words/gaps.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "foundation/rect_index.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
+#include "ks/common/rules_in_text.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// The drawings of a page, and its fields, as a line may meet them.
+class Drawings {
+ public:
+  explicit Drawings(zqCSO& page) : m_all(zqCollect(page, zqAnyDrawing | zqTypeAnnot)) {
+    for (size_t i = 0; i < m_all.size(); ++i) m_index.Add(static_cast<int32_t>(i), m_all[i]->m_visRect);
+  }
+
+  /// Level lines that meet nothing but what they lie on. One may be drawn in pieces.
+  std::vector<zqRect> FreeRules() const {
+    std::vector<bool> seen(m_all.size());
+    std::vector<zqRect> rules;
+    for (size_t i = 0; i < m_all.size(); ++i) {
+      if (seen[i] || !IsRule(*m_all[i])) continue;
+      zqRect rule = m_all[i]->m_visRect;
+      if (Follow(rule, seen) && !IsFilledIn(rule)) rules.push_back(rule);
+    }
+    return rules;
+  }
+
+ private:
+  static constexpr int32_t kTouching = 4;  // units
+
+  static bool IsRule(const zqCSO& drawing) {
+    constexpr int32_t kThickest = zqUnitsPerInch / 36, kFlat = 4;
+    const zqRect& place = drawing.m_visRect;
+    return drawing.IsOfType(zqAnyPath) && place.Height() <= kThickest &&
+           place.Width() > kFlat * std::max(place.Height(), kTouching);
+  }
+
+  /// Whether a field lies on a line. It tells by itself what it is.
+  bool IsFilledIn(const zqRect& rule) const {
+    constexpr int32_t kAbove = zqUnitsPerInch / 8;
+    const zqRect room(rule.top - kAbove, rule.bottom, rule.left, rule.right);
+    return m_index.Any(room, [&](int32_t i) {
+      const zqCSO& other = *m_all[static_cast<size_t>(i)];
+      return other.IsOfType(zqTypeAnnot) && RectsOverlap(other.m_visRect, room);
+    });
+  }
+
+  /// Takes the next pieces in; false when it meets anything else.
+  bool Follow(zqRect& rule, std::vector<bool>& seen) const {
+    for (zqRect before; before != rule;) {
+      before = rule;
+      const zqRect around = Inflated(rule, kTouching);
+      for (const int32_t i : m_index.Near(around)) {
+        const auto at = static_cast<size_t>(i);
+        const zqCSO& other = *m_all[at];
+        const zqRect& place = other.m_visRect;
+        if (seen[at] || other.IsOfType(zqTypeAnnot) || !RectsOverlap(place, around)) continue;
+        if (IsRule(other) && std::abs(place.Center().y - rule.Center().y) <= kTouching) {
+          seen[at] = true;
+          rule.Enclose(place);
+        } else if (!Inflated(place, -kTouching).Contains(rule, 100)) {
+          return false;
+        }
+      }
+    }
+    return true;
+  }
+
+  std::vector<zqCSO*> m_all;
+  zqRectIndex m_index;
+};
+
+/// The first letter of a run that stands behind a line; 0 when there is none.
+int32_t FirstBehind(const zqTextRun& run, const zqRect& rule) {
+  for (int32_t i = 1; i < run.m_text.length(); ++i)
+    if (const zqRect* const letter = run.LetterBox(i);
+        letter != nullptr && run.m_text[i] != ' ' && letter->Center().x > rule.Center().x)
+      return i;
+  return 0;
+}
+
+}  // namespace
+
+bool zqTellGaps(zqCSO& page) {
+  const std::vector<zqRect> rules = Drawings(page).FreeRules();
+  if (rules.empty()) return true;
+  zqRulesInText text(page);
+  for (const zqRect& rule : rules) {
+    auto [kind, before, behind] = text.WhatIs(rule);
+    if (kind != zqRuleInText::kGap) continue;
+    if (before == behind) {  // the blanks of one text stand on it
+      const auto at = static_cast<uint32_t>(FirstBehind(*before, rule));
+      if (at == 0 || !before->CanSplitRun(at)) continue;
+      if (!zqTextRun::SplitRun(at, before, behind)) return false;
+      text = zqRulesInText(page);
+    }
+    // A number alone may be the label of an item, which says nothing else.
+    const bool isLabel = before != nullptr && !HasLongWord(View(before->m_unicode));
+    const bool goesBefore = before == nullptr || (isLabel && behind != nullptr);
+    (goesBefore ? behind : before)->AddGap(goesBefore);
+  }
+  return true;
+}
