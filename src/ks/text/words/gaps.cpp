@@ -36,10 +36,9 @@ class Drawings {
   static constexpr int32_t kTouching = 4;  // units
 
   static bool IsRule(const zqCSO& drawing) {
-    constexpr int32_t kThickest = zqUnitsPerInch / 36, kFlat = 4;
+    constexpr int32_t kThickest = zqUnitsPerInch / 36;
     const zqRect& place = drawing.m_visRect;
-    return drawing.IsOfType(zqAnyPath) && place.Height() <= kThickest &&
-           place.Width() > kFlat * std::max(place.Height(), kTouching);
+    return drawing.IsOfType(zqAnyPath) && place.Height() <= kThickest && place.Width() > 2 * place.Height();
   }
 
   /// Whether a field lies on a line. It tells by itself what it is.
