@@ -341,7 +341,7 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
           uint16_t special = 0;
           GetGlyphCodeAndName(i, special);
           auto& known = font.specialCodes[static_cast<size_t>(i)];
-          if (known != 0 || special != values[0] || i == zqSpecialSlash) continue;
+          if (known != 0 || special != values[0]) continue;
           // Subsets keep the codes of characters that they left out, without a width; written, they would
           // show the font's sign for a missing glyph.
           HostFixed advance[2] = {};
@@ -414,7 +414,7 @@ void zqPDFData::CodeTexts::Add(int32_t bytes, const wchar_t* wideText, const cha
 
 const char* zqPDFData::GetGlyphCodeAndName(int32_t special, uint16_t& value) {
   static constexpr std::pair<uint16_t, const char*> kSpecials[] = {
-      {0x20, "space"}, {0xAD, "hyphen"}, {0x0A, "space"}, {0x09, "space"}, {0x2F, "space"}};
+      {0x20, "space"}, {0xAD, "hyphen"}, {0x0A, "space"}, {0x09, "space"}};
   static_assert(std::size(kSpecials) == zqSpecialCount);
   if (special < 0 || special >= zqSpecialCount) return nullptr;
   value = kSpecials[special].first;

@@ -84,8 +84,8 @@ class zqPDFData : public virtual zqPDFBase {
   /// The font for characters that a page's own font cannot take; made once for a document.
   bool CreateDefaultFont(zqFontAttrsStruct*& out);
   bool AddTextRun(zqTextRun* run, bool inDefaultFont, uint16_t code, bool before = false);
-  /// Says "___" for the gaps beside a text.
-  bool TellGaps(zqTextRun& run);
+  /// Says what is drawn beside a text and read with it: the bar of a fraction, and gaps to be filled in.
+  bool TellDrawn(zqTextRun& run);
   /// A blank of the default font that reads as these words, behind the text of a run or before it.
   bool AddUnseen(zqTextRun& run, std::u16string_view words, bool before);
   /// The character as alternate text of a span around the run's last letter.

@@ -162,12 +162,7 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
   }
   if (run->m_removedTrail > 0 && !run->RemoveTrailingSpaces()) return false;
 
-  if (std::exchange(run->m_appendSlash, false)) {
-    zqFontAttrsStruct* blanks = nullptr;
-    if (!CreateDefaultFont(blanks) || !AddTextRun(run, true, blanks->specialCodes[zqSpecialSlash]))
-      return false;
-  }
-  if (!TellGaps(*run)) return false;
+  if (!TellDrawn(*run)) return false;
 
   const bool softHyphen = run->m_softHyphen;
   bool lineFeed = run->m_appendLineFeed, tab = run->m_appendTab, space = run->m_appendSpace;
@@ -338,16 +333,18 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
   return true;
 }
 
-bool zqPDFData::TellGaps(zqTextRun& run) {
-  const bool before = std::exchange(run.m_prependGap, false), behind = std::exchange(run.m_appendGap, false);
+bool zqPDFData::TellDrawn(zqTextRun& run) {
+  const bool gapBefore = std::exchange(run.m_prependGap, false), gap = std::exchange(run.m_appendGap, false);
+  std::u16string words = std::exchange(run.m_appendSlash, false) ? u"/" : u"";
   const bool canTell =
       CanEditFonts() && run.m_element != nullptr && (run.m_element->m_flags & VylPDERefuseEdits) == 0;
-  // In a drawing it is one of its lines.
-  if (!canTell || run.GetMy(zqTypeArtifact | zqTypeFigure) != nullptr) return true;
-  if (before && !AddUnseen(run, u"___ ", true)) return false;
-  if (!behind) return true;
+  // In a drawing, what looks like a gap is one of its lines.
+  if (canTell && run.GetMy(zqTypeArtifact | zqTypeFigure) == nullptr) {
+    if (gapBefore && !AddUnseen(run, u"___ ", true)) return false;
+    if (gap) words += run.m_trailBlanks > 0 && !run.m_appendSpace ? u"___" : u" ___";
+  }
+  if (words.empty()) return true;
   // What follows would be taken for a character of that font, too.
-  std::u16string words = run.m_trailBlanks > 0 && !run.m_appendSpace ? u"___" : u" ___";
   if (std::exchange(run.m_appendLineFeed, false)) words += u'\n';
   if (std::exchange(run.m_appendTab, false)) words += u'\t';
   if (std::exchange(run.m_appendSpace, false)) {

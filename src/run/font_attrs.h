@@ -12,8 +12,7 @@ enum zqSpecialChar : std::int32_t {
   zqSpecialSoftHyphen = 1,
   zqSpecialLineFeed = 2,
   zqSpecialTab = 3,
-  zqSpecialSlash = 4,  ///< The bar of a fraction. Not to be seen, so always of the default font.
-  zqSpecialCount = 5,
+  zqSpecialCount = 4,
 };
 
 /// What the 256 codes of a single-byte font mean: up to seven characters each, as narrow and as Unicode text.

@@ -27,7 +27,7 @@ class Drawings {
     for (size_t i = 0; i < m_all.size(); ++i) {
       if (seen[i] || !IsRule(*m_all[i])) continue;
       zqRect rule = m_all[i]->m_visRect;
-      if (Follow(rule, seen) && !IsFilledIn(rule)) rules.push_back(rule);
+      if (Follow(rule, seen) && HasRoom(rule)) rules.push_back(rule);
     }
     return rules;
   }
@@ -41,13 +41,19 @@ class Drawings {
     return drawing.IsOfType(zqAnyPath) && place.Height() <= kThickest && place.Width() > 2 * place.Height();
   }
 
-  /// Whether a field lies on a line. It tells by itself what it is.
-  bool IsFilledIn(const zqRect& rule) const {
-    constexpr int32_t kAbove = zqUnitsPerInch / 8;
-    const zqRect room(rule.top - kAbove, rule.bottom, rule.left, rule.right);
-    return m_index.Any(room, [&](int32_t i) {
+  /// Whether a line is drawn on another drawing, as on a tint.
+  static bool LiesBelow(const zqCSO& ground, const zqRect& rule) {
+    return Inflated(ground.m_visRect, -kTouching).Contains(rule, 100);
+  }
+
+  /// Whether there is room to write on a line. A field tells by itself what it is, and the bar of a root may
+  /// stand right below that of a fraction.
+  bool HasRoom(const zqRect& rule) const {
+    constexpr int32_t kRoom = zqUnitsPerInch / 8;
+    const zqRect room(rule.top - kRoom, rule.top, rule.left, rule.right);
+    return !m_index.Any(room, [&](int32_t i) {
       const zqCSO& other = *m_all[static_cast<size_t>(i)];
-      return other.IsOfType(zqTypeAnnot) && RectsOverlap(other.m_visRect, room);
+      return RectsOverlap(other.m_visRect, room) && (other.IsOfType(zqTypeAnnot) || !LiesBelow(other, rule));
     });
   }
 
@@ -64,7 +70,7 @@ class Drawings {
         if (IsRule(other) && std::abs(place.Center().y - rule.Center().y) <= kTouching) {
           seen[at] = true;
           rule.Enclose(place);
-        } else if (!Inflated(place, -kTouching).Contains(rule, 100)) {
+        } else if (!LiesBelow(other, rule)) {
           return false;
         }
       }
