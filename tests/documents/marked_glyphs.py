@@ -89,7 +89,8 @@ class File:
             downward = font["/Subtype"] == "/Type0"
             widths = dict(enumerate(self.get(font, "/Widths") or [], font.get("/FirstChar", 0)))
             usual = 0 if widths else -1000 if downward else 600
-            self.fonts[reference] = Font(font.get("/BaseFont"), [widths.get(code, usual) / 1000 for code in range(256)], downward,
+            scale = (self.get(font, "/FontMatrix") or [.001])[0]  # one that is made of drawings has its own
+            self.fonts[reference] = Font(font.get("/BaseFont"), [widths.get(code, usual) * scale for code in range(256)], downward,
                                          self.blanks(font))
         return self.fonts[reference]
 
