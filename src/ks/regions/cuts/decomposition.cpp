@@ -12,7 +12,6 @@
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/figures/figure_columns.h"
-#include "ks/regions/flows/boxed_flows.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
 
@@ -70,11 +69,7 @@ bool ClassifyRegion(zqRegionPage& page, zqRegCandidate& candidate) {
   int32_t cuts = 0;
   if ((candidate.state & zqRegTryCuts) != 0) {
     const int32_t gaps = FindYSlicePtCandidates(page, candidate, zqHistogram(), false, nullptr, false);
-    if (gaps > 0) {
-      const zqFlowCounts flows = CountGraphicSupportedFlows(page, candidate);
-      if (flows.spanningBoxed + flows.others > 2) ReinforceGraphicSupportedFlows(page);
-      cuts = SelectYSlicePtFromCandidates(page, candidate, CutThreshold(candidate, gaps), false);
-    }
+    if (gaps > 0) cuts = SelectYSlicePtFromCandidates(page, candidate, CutThreshold(candidate, gaps), false);
     if (page.status != zqStatusOK) return false;
     if (cuts == 0) candidate.state &= ~zqRegTryCuts;
   }

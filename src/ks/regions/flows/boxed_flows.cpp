@@ -1,9 +1,7 @@
 #include "ks/regions/flows/boxed_flows.h"
 
-#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
-#include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
@@ -11,7 +9,7 @@
 
 namespace {
 
-/// Shorter flows, and candidates of fewer lines, are left to the cuts.
+/// Shorter flows are left to the cuts.
 constexpr int32_t kLong = 16;
 
 /// The flow that lies in the rectangle, when no other touches it.
@@ -48,27 +46,4 @@ int32_t MarkGraphicSupportedFlows(zqRegionPage& page) {
     if (element.grType == zqGrTextBox || element.grType == zqGrFrame) mark(element.rect, false);
   }
   return count;
-}
-
-zqFlowCounts CountGraphicSupportedFlows(const zqRegionPage& page, const zqRegCandidate& candidate) {
-  constexpr int32_t kMarginInLineHeights = 4;
-  zqFlowCounts counts;
-  if (candidate.lineCount < kLong || page.flowList->GetCount() < 2) return counts;
-  const zqAxes axes{AreLinesHorizontal(page, candidate)};
-  const zqRect bounds = candidate.complex.BoundRect();
-  const zqSegm core = Widened(axes.Column(bounds), -Times(candidate.avgThickness, kMarginInLineHeights));
-  for (const zqRegCandidate& flow : zqEnabledCandidates(page.flowList.get())) {
-    const zqRect& rect = flow.complex.BoundRect();
-    if (!RectsOverlap(rect, bounds)) continue;
-    const bool spans = flow.graphSupport >= zqBoxedFlow && segm::Covers(axes.Column(rect), core);
-    ++(!bounds.Contains(rect, 100) ? counts.outside : spans ? counts.spanningBoxed : counts.others);
-  }
-  return counts;
-}
-
-void ReinforceGraphicSupportedFlows(zqRegionPage& page) {
-  constexpr int32_t kNearlyARule = 80;  // evidence
-  for (txtProjProp& row : page.yGapProps) {
-    if (row.flowBreak == 100) row.graphSeparator = kNearlyARule;
-  }
 }
