@@ -67,12 +67,6 @@ bool HaveSameColumns(const zqRegionPage& page, const CellRow& a, const CellRow& 
   });
 }
 
-bool ColumnsGoOnAcross(const zqRegionPage& page, const zqRect& bounds, const zqSegm& gap) {
-  const zqSegm reach = Widened(gap, Times(page.avgLineSize, kReach));
-  return HaveSameColumns(page, NearestRow(page, {reach.start, gap.start, bounds.left, bounds.right}, false),
-                         NearestRow(page, {gap.end, reach.end, bounds.left, bounds.right}, true));
-}
-
 /// Whether another rule follows after a row or two.
 bool HasRuleBelow(const zqRegionPage& page, const zqRect& bounds, const zqSegm& rule) {
   const zqSegm below(rule.end + 1, Widened(rule, Times(page.avgLineSize, kReach)).end);
@@ -83,6 +77,12 @@ bool HasRuleBelow(const zqRegionPage& page, const zqRect& bounds, const zqSegm& 
 }
 
 }  // namespace
+
+bool ColumnsGoOnAcross(const zqRegionPage& page, const zqRect& bounds, const zqSegm& gap) {
+  const zqSegm reach = Widened(gap, Times(page.avgLineSize, kReach));
+  return HaveSameColumns(page, NearestRow(page, {reach.start, gap.start, bounds.left, bounds.right}, false),
+                         NearestRow(page, {gap.end, reach.end, bounds.left, bounds.right}, true));
+}
 
 bool IsBelowHead(const zqRegionPage& page, const zqRect& bounds, const zqSegm& rule) {
   return ColumnsGoOnAcross(page, bounds, rule) && !HasRuleBelow(page, bounds, rule);

@@ -1,6 +1,7 @@
 #include "ks/regions/cuts/cut_candidates.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/table_rows.h"
 #include "model/text_line.h"
 
 namespace {
@@ -202,6 +204,28 @@ void KeepSentencesWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
   }
 }
 
+/// A table may begin or end with the page. Its first and last rows are no running head or foot: they stand in
+/// the columns of the next row, and no farther off than that from others. Columns of text were written in
+/// turn.
+void KeepTablesWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
+  constexpr size_t kReach = 6;  // rows
+  const std::span rows(page.yGapProps);
+  if (rows.front().topNearness + rows.back().bottomNearness == 0) return;
+  const std::vector<Crossings> crossings = CrossingsOf(page, candidate);
+  for (size_t row = 1; row < rows.size(); ++row) {
+    const bool atFoot = rows[row].bottomNearness > 0;
+    if (!atFoot && rows[row - 1].topNearness == 0) continue;
+    const auto partsRows = [&](size_t other) {
+      return crossings[other].down == 1 && LengthOf(rows[other].Gap()) >= LengthOf(rows[row].Gap());
+    };
+    bool isRow = false;
+    for (size_t i = 1; i <= kReach && !isRow; ++i)
+      isRow = atFoot ? row > i && partsRows(row - i) : row + i < rows.size() && partsRows(row + i);
+    if (isRow && ColumnsGoOnAcross(page, candidate.complex.BoundRect(), rows[row].Gap()))
+      rows[row].blocked = true;
+  }
+}
+
 /// Whether a row has text on both sides of a gutter of the page, and none in it.
 bool LeavesGutterOpen(const zqRegionPage& page, const zqRegCandidate& candidate, const txtProjProp& row) {
   const zqAxes axes = AxesOf(candidate.commonOrientation);
@@ -290,6 +314,7 @@ int32_t FindYSlicePtCandidates(zqRegionPage& page, const zqRegCandidate& candida
   if (page.status != zqStatusOK) return 0;
 
   KeepSentencesWhole(page, candidate);
+  KeepTablesWhole(page, candidate);
 
   const int32_t gaps = candidate.crossProjs.Count() - 1;
   if (!headerFooterMode) return gaps;
