@@ -101,7 +101,9 @@ enum class Follows { kBegins, kMayGoOn, kGoesOn };
 class CellLines {
  public:
   CellLines(const zqLineMatrix& matrix, const OneDSet& columns)
-      : m_ends(columns.Count()), m_lines(matrix.size(), std::vector<CellLine>(columns.Count())) {
+      : m_columns(columns),
+        m_ends(columns.Count()),
+        m_lines(matrix.size(), std::vector<CellLine>(columns.Count())) {
     for (size_t row = 0; row < matrix.size(); ++row) {
       for (const zqWSTText& text : matrix[row].lines) {
         const auto column = std::ranges::find_if(
@@ -143,7 +145,8 @@ class CellLines {
   }
 
   /// Whether lines set close together can be one row: the text of a cell that has ended does not begin again,
-  /// no value stands below another, and no line breaks off before the next word needs it.
+  /// no value stands below another, and no line breaks off before the next word needs it, unless that
+  /// word is in the only cell that goes on.
   bool CanBeOneRow(size_t first, size_t end) const {
     for (size_t column = 0; column < m_ends.size(); ++column) {
       bool ended = false;
@@ -151,7 +154,7 @@ class CellLines {
         const zqWSTText *above = m_lines[row - 1][column].last, *own = m_lines[row][column].first;
         ended |= above && !own;
         if (own && (ended || !above || (IsValue(*above) && IsValue(*own)) ||
-                    EndsEarly(*above->line, *own->line, m_ends[column])))
+                    (!IsOneCell(row) && EndsEarly(*above->line, *own->line, m_ends[column]))))
           return false;
       }
     }
@@ -174,6 +177,15 @@ class CellLines {
   bool LeavesCellBehind(size_t row) const {
     for (size_t column = 0; column < m_ends.size(); ++column)
       if (m_lines[row - 1][column].last && !m_lines[row][column].first) return true;
+    return false;
+  }
+  /// Whether the line has text in one cell only, below some: then no value can come apart from its name.
+  bool IsOneCell(size_t row) const {
+    for (size_t column = 0; column < m_ends.size(); ++column)
+      if (IsOnlyCell(row, column)) {
+        const zqSegm text = m_lines[row][column].last->rect.XProj();
+        return std::ranges::count_if(m_columns, [&](const zqSegm& c) { return Overlap(c, text); }) == 1;
+      }
     return false;
   }
   /// Whether some text of the line has no capital, though the row's own first one above it has.
@@ -231,6 +243,7 @@ class CellLines {
     return lines > 1 && 2 * full > lines && 2 * unfinished > lines;
   }
 
+  const OneDSet& m_columns;
   std::vector<int32_t> m_ends;  ///< of the text in each column
   std::vector<std::vector<CellLine>> m_lines;
   std::vector<size_t> m_runningText;  ///< the columns that hold some
@@ -249,7 +262,7 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
   if (leading <= 0 || std::ranges::any_of(steps, [&](int32_t step) { return step > close && step < apart; }))
     return false;
 
-  int32_t joined = 0, leaving = 0, within = 0, wrapped = 0, uneven = 0;
+  int32_t joined = 0, leaving = 0, within = 0, alone = 0, wrapped = 0, uneven = 0;
   for (size_t first = 0, end = 1; first < matrix.size(); first = end++) {
     while (end < matrix.size() && steps[end - 1] <= close) ++end;
     if (!cells.CanBeOneRow(first, end)) return false;
@@ -259,9 +272,10 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
       ++joined;
       leaving += cells.LeavesCellBehind(row);
       within += cells.BeginsWithinSentence(first, row);
+      alone += cells.IsOneCell(row);
     }
   }
-  const bool areCells = 2 * within >= joined || 2 * uneven >= wrapped;
+  const bool areCells = 2 * within >= joined || 2 * uneven >= wrapped || alone == joined;
   if (joined + 1 == RowCount(matrix) || leaving == 0 || !areCells) return false;
   for (size_t row = 1; row < matrix.size(); ++row)
     if (steps[row - 1] <= close) rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
