@@ -293,7 +293,35 @@ OneDSet WithWholeCells(const OneDSet& columns, const zqLineMatrix& matrix) {
   return whole.Count() == columns.Count() ? whole : columns;
 }
 
+namespace {
+
+/// The columns of the rows below the head, each with its name: the first name belongs to the first column,
+/// and so on, though it may begin with its column and the numbers end there, right before the next name. None
+/// when there is not one name for each; the corner may be empty.
+std::optional<OneDSet> ColumnsByNames(const zqLineMatrix& matrix) {
+  if (matrix.size() < 2) return std::nullopt;
+  const std::vector<zqWSTText>& names = matrix.front().lines;
+  zqHistogram body;
+  for (const zqWSTLine& row : std::span(matrix).subspan(1)) body += GetLineSegs(row);
+  const OneDSet columns = GetXSegs(body, matrix.front().height);
+  const int32_t corner = columns.Count() - static_cast<int32_t>(names.size());
+  if (names.size() < 2 || corner < 0 || corner > 1) return std::nullopt;
+  OneDSet named = columns;
+  for (int32_t i = corner; i < columns.Count(); ++i) {
+    zqSegm column = columns.GetSegm(i);
+    column.Enclose(names[i - corner].rect.XProj());
+    named += column;
+  }
+  return named.Count() == columns.Count() ? std::optional(named) : std::nullopt;
+}
+
+}  // namespace
+
 void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns) {
+  if (const auto named = ColumnsByNames(matrix); named && named->Count() != columns.Count()) {
+    columns = *named;
+    return;
+  }
   const auto isIn = [](const zqSegm& column) {
     return [column](const zqWSTLine& row) {
       return std::ranges::any_of(row.lines, [&](const zqWSTText& text) { return InColumn(text.rect, column); });

@@ -62,7 +62,8 @@ OneDSet HackHistogram(const zqHistogram& hist, int32_t level);
 OneDSet StackedColumns(const zqHistogram& hist, int32_t level);
 /// Those columns as wide as their cells, but for cells that span several.
 OneDSet WithWholeCells(const OneDSet& columns, const zqLineMatrix& matrix);
-/// Gives heads back to their columns: one that is centred over a wide column may stand beside all its cells.
+/// Gives heads back to their columns: one may stand beside all the cells of its column, as it is centred over
+/// a wide one, or begins with it where the numbers end.
 void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns);
 /// The columns; the more unequal two neighbours are in height, the wider a gap must be to part them.
 OneDSet GetXSegs(const zqHistogram& hist, int32_t lineHeight);

@@ -230,11 +230,16 @@ std::optional<TableFound> FindRowsIn(Bands bands, const zqRect& page) {
     const Bands run = RunFrom(bands.subspan(first), page);
     const BandedRows rows(run);
     if (!rows.IsTable()) continue;
-    TableFound found{RowsOf(run, rows.columns), {}};
+    Lines lines;
+    for (const BandOfText& band : run) std::ranges::copy(band.lines, std::back_inserter(lines));
+    OneDSet columns = rows.columns;
+    if (RowCount(CollectTextLines(run.front().lines)) == 1)  // else it may be no head
+      JoinHeadsToColumns(CollectTextLines(lines), columns);
+    TableFound found{RowsOf(run, columns), {}};
     const auto isRow = [&](size_t band) { return band < bands.size() && rows.HaveAllCells(bands[band]); };
     for (size_t i = run.data() + run.size() - bands.data(); i < bands.size(); ++i)
       if (isRow(i) && !isRow(i - 1) && !isRow(i + 1))
-        found.rowsAlone.push_back(RowsOf(bands.subspan(i, 1), rows.columns));
+        found.rowsAlone.push_back(RowsOf(bands.subspan(i, 1), columns));
     return found;
   }
   return std::nullopt;
