@@ -10,6 +10,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/columns_in_turn.h"
 #include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/obj_iter.h"
@@ -212,7 +213,7 @@ zqTextlineFinderKS::zqTextlineFinderKS(uint32_t onMask, uint32_t exceptMask)
 
 bool zqTextlineFinderKS::Process(zqCSO* page) {
   return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page) &&
-         (RecognitionMode() != zqModeTag || zqJoinFormRows(*page));
+         (RecognitionMode() != zqModeTag || (zqJoinFormRows(*page) && zqPutColumnsInTurn(*page)));
 }
 
 bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
