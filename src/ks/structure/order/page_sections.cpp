@@ -238,8 +238,7 @@ class Section {
     text += band.text;
     gutters += band.Gutters();
     for (const zqSegm& gutter : gutters) {
-      OneDSet white(gutter);
-      for (const zqSegm& filled : text) white -= filled;
+      const OneDSet white = WhiteIn(gutter, text);
       if (white.MaxSegmSize() >= kLeastGutter) open += white;
     }
     if (open.Count() == 0 || BeginsWithin(band.Gutters(), m_starts) ||
@@ -255,12 +254,18 @@ class Section {
   struct Start {
     int32_t at, height;
   };
+  static OneDSet WhiteIn(const zqSegm& gutter, const OneDSet& text) {
+    OneDSet white(gutter);
+    for (const zqSegm& filled : text) white -= filled;
+    return white;
+  }
   static bool IsAlone(const Band& band) { return band.Gutters().Count() == 0; }
   static Start StartOf(const Band& band) { return {band.text.Start(), band.pieces.front().rect.Height()}; }
   /// What crosses from one column to the next is over all of them, though it ends before the last one.
   bool ClosesGutter(const Band& band) const {
     return std::ranges::any_of(m_gutters, [&](const zqSegm& gutter) {
-      return band.text.Start() < gutter.start && gutter.end < band.text.End();
+      return band.text.Start() < gutter.start && gutter.end < band.text.End() &&
+             WhiteIn(gutter, band.text).MaxSegmSize() < kLeastGutter;
     });
   }
   void NoteStart(const Band& band) {
