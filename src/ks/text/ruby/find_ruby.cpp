@@ -124,14 +124,20 @@ struct Letter {
   bool underRuby;
 };
 
+/// Small type may hang over the kana beside its base, but not over other kanji.
+bool IsUnder(const zqSegm& ruby, const zqSegm& letter, wchar_t code) {
+  const int64_t common = segm::WideLength(segm::Common(ruby, letter)), width = segm::WideLength(letter);
+  return IsKanji(code) ? 8 * common > width : 4 * common > 3 * width;
+}
+
 std::vector<Letter> LettersOf(zqTextLine& line, const zqRect& ruby) {
   std::vector<Letter> letters;
   for (zqTextRun* run : zqRunsOf(line)) {
     for (int32_t i = 0; i < run->m_unicode.length(); ++i) {
+      const wchar_t code = run->m_unicode[i];
       zqRect box;
-      if (run->m_unicode[i] == L' ' || !run->CalculateTextBBox(box, i, 1, false) || !box.IsValid()) continue;
-      box.top = ruby.top;
-      letters.push_back({run->m_unicode[i], box.left, box.right, RectsOverlap(box, ruby)});
+      if (code == L' ' || !run->CalculateTextBBox(box, i, 1, false) || !box.IsValid()) continue;
+      letters.push_back({code, box.left, box.right, IsUnder(ruby.XProj(), box.XProj(), code)});
     }
   }
   return letters;
@@ -161,18 +167,15 @@ std::optional<int64_t> GetSplitPositionBig(zqTextLine& base, const zqRect& ruby)
 }
 
 // Both leave in base the piece that the ruby belongs to, and answer what follows it; null when nothing was
-// cut off there. A piece too short to matter stays with the base.
+// cut off there.
 
-/// A line that the next ruby shares is not cut before this one.
-zqTextLine* BreakBaseTLineHorz(const zqRect& ruby, zqTextLine*& base, bool shared) {
-  const int64_t left = base->m_visRect.left, right = base->m_visRect.right, letter = base->m_visRect.Height();
-  if (left + letter < ruby.left && !shared) {
-    const auto at = GetSplitPositionSmall(*base, ruby);
-    if (zqTextLine* piece = at && *at > left + letter ? zqCutLine(*base, *at, true) : nullptr) base = piece;
-  }
-  if (right <= ruby.right + letter) return nullptr;
-  const auto at = GetSplitPositionBig(*base, ruby);
-  return at && *at + letter < right ? zqCutLine(*base, *at, true) : nullptr;
+zqTextLine* BreakBaseTLineHorz(const zqRect& ruby, zqTextLine*& base) {
+  const int64_t half = base->m_visRect.Height() / 2;  // a letter
+  const auto before = GetSplitPositionSmall(*base, ruby);
+  if (before && *before > base->m_visRect.left + half)
+    if (zqTextLine* piece = zqCutLine(*base, *before, true)) base = piece;
+  const auto behind = GetSplitPositionBig(*base, ruby);
+  return behind && *behind + half < base->m_visRect.right ? zqCutLine(*base, *behind, true) : nullptr;
 }
 
 zqTextLine* BreakBaseTLineVert(const zqRect& ruby, zqTextLine*& base) {
@@ -184,10 +187,10 @@ zqTextLine* BreakBaseTLineVert(const zqRect& ruby, zqTextLine*& base) {
 }
 
 /// Whether the base is such that somebody may need to be told how to read it.
-bool NeedsRuby(const zqTextLine& base, const zqTextLine& ruby, bool shared) {
+bool NeedsRuby(const zqTextLine& base, const zqTextLine& ruby) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(base));
-  return (text.length() > 0 && (shared || IsAllKanji(text) || IsAllKatagana(text))) ||
-         IsAllHiraganaAndKanji(text) || (IsAllHiragana(text) && !IsAllHiragana(Trimmed(WideTextOf(ruby))));
+  return (text.length() > 0 && (IsAllKanji(text) || IsAllKatagana(text))) || IsAllHiraganaAndKanji(text) ||
+         (IsAllHiragana(text) && !IsAllHiragana(Trimmed(WideTextOf(ruby))));
 }
 
 /// Takes the ruby out of the tree. False when memory has run out.
@@ -239,13 +242,11 @@ bool zqFindRubyWarichu::CheckRuby(const zqLineMatrix& matrix, const OneDSet& ban
   for (auto pair = pairs.begin(); pair != pairs.end(); ++pair) {
     const zqRect& ruby = pair->ruby->m_visRect;
     zqTextLine* base = pair->base;
-    const bool shared = matrix.horizontal && pair + 1 != pairs.end() && pair[1].base == base;
-    zqTextLine* rest =
-        matrix.horizontal ? BreakBaseTLineHorz(ruby, base, shared) : BreakBaseTLineVert(ruby, base);
+    zqTextLine* rest = matrix.horizontal ? BreakBaseTLineHorz(ruby, base) : BreakBaseTLineVert(ruby, base);
     // The base of the line's next ruby lies in what is left.
     for (auto next = pair + 1; rest != nullptr && next != pairs.end() && next->base == pair->base; ++next)
       next->base = rest;
-    if (NeedsRuby(*base, *pair->ruby, shared) && !StoreRuby(*keeper, *pair->ruby, *base, matrix.region))
+    if (NeedsRuby(*base, *pair->ruby) && !StoreRuby(*keeper, *pair->ruby, *base, matrix.region))
       return SetError(zqStatusNoMemory);
   }
   return true;
