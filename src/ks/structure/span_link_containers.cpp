@@ -635,37 +635,47 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
   return true;
 }
 
-/// The tab key stops at links on decorations and on bare paper too. They stand beside what lies nearest.
+/// The tab key stops at links on decorations and on bare paper too. One stands beside what lies nearest;
+/// several side by side are a bar of buttons, and come behind the text of the page.
 bool zqFindSLandDEContainers::KeepLooseLinks(const zqList& links, zqCSO& page) {
   std::vector<zqCSO*> blocks = zqAllKids(page);
   std::erase_if(blocks,
                 [](const zqCSO* kid) { return kid->IsOfType(kNoMatch) || !kid->m_visRect.IsValid(); });
-  std::unordered_map<zqCSO*, zqCSO*> firstBefore;  // of the links before a block
-  for (const zqListElement* e = links.Tail(); e != nullptr; e = e->Prev()) {
+  std::vector<const zqAnnotData*> loose;
+  for (const zqListElement* e = links.Head(); e != nullptr; e = e->Next()) {
     const auto& data = PayloadOf<zqAnnotData>(e);
-    if (data.annot == nullptr || data.annot->IsReturned() || data.annot->Get()->m_hidden) continue;
-    auto made = zqNewContainer("Link");
+    if (data.annot == nullptr || data.annot->IsReturned() || data.annot->Get()->m_hidden ||
+        (!loose.empty() && loose.back()->annot == data.annot))  // another rectangle of it
+      continue;
+    loose.push_back(&data);
+  }
+  std::unordered_map<const zqCSO*, zqCSO*> firstBefore;  // of the links before a block, or of the bars
+  for (auto at = loose.rbegin(); at != loose.rend(); ++at) {
+    const zqAnnotData* const data = *at;
     const auto gap = [&](const zqCSO* block) {
       const zqRect& rect = block->m_visRect;
-      return std::max<int64_t>(GapBetween(rect.XProj(), data.rect.XProj()), 0) +
-             std::max<int64_t>(GapBetween(rect.YProj(), data.rect.YProj()), 0);
+      return std::max<int64_t>(GapBetween(rect.XProj(), data->rect.XProj()), 0) +
+             std::max<int64_t>(GapBetween(rect.YProj(), data->rect.YProj()), 0);
     };
+    const bool isInBar = std::ranges::any_of(loose, [&](const zqAnnotData* other) {
+      return other != data && segm::Overlap(other->rect.YProj(), data->rect.YProj());
+    });
     const auto nearest = std::ranges::min_element(blocks, {}, gap);
+    zqCSO* const block = isInBar || nearest == blocks.end() ? nullptr : *nearest;
+    auto made = zqNewContainer("Link");
     bool placed = false;
-    if (nearest == blocks.end()) {
-      placed = page.Append(made.get());
-    } else if (segm::LowMiddle(data.rect.YProj()) > (*nearest)->m_visRect.top) {
-      placed = (*nearest)->InsertAfter(made.get());
+    if (block != nullptr && segm::LowMiddle(data->rect.YProj()) > block->m_visRect.top) {
+      placed = block->InsertAfter(made.get());
     } else {
-      zqCSO*& next = firstBefore.try_emplace(*nearest, *nearest).first->second;
-      placed = next->InsertBefore(made.get());
+      zqCSO*& next = firstBefore.try_emplace(block, block).first->second;
+      placed = next != nullptr ? next->InsertBefore(made.get()) : page.Append(made.get());
       next = made.get();
     }
     if (!placed) return SetError(zqStatusNoMemory);
     zqContainer* const link = made.release();
-    if (!link->Append(data.annot->Get())) return SetError(zqStatusNoMemory);
-    data.annot->SetReturned();
-    PlaceContainer(*link, data.rect);
+    if (!link->Append(data->annot->Get())) return SetError(zqStatusNoMemory);
+    data->annot->SetReturned();
+    PlaceContainer(*link, data->rect);
   }
   return true;
 }
@@ -768,13 +778,28 @@ bool zqFindSLandDEContainers::CheckFigureLinks(zqCSO& page) {
         object->HasKidsOfType(zqTypeFigure))
       links.push_back(object);
   }
-  // The first link keeps the picture, the others stand behind it.
+  // The first link on most of the picture keeps it, the others stand behind it. Where all are small, the
+  // picture has none, as where it reaches over the buttons at the foot of a slide.
   for (zqCSO* link : links) {
+    std::vector<zqCSO*> annots = zqAllKids(*link);
+    const auto others = std::stable_partition(annots.begin(), annots.end(), [](const zqCSO* kid) {
+      return kid->IsOfType(zqTypeAnnot) && static_cast<const zqAnnot*>(kid)->m_kind == zqAnnotLink;
+    });
+    const std::vector<zqCSO*> drawn(others, annots.end());
+    annots.erase(others, annots.end());
+    const auto isOnMost = [&](const zqCSO* annot) {
+      return std::ranges::any_of(drawn, [&](const zqCSO* picture) {
+        return 2 * picture->m_visRect.CommonArea(annot->m_visRect) > picture->m_visRect.Area();
+      });
+    };
+    const auto keeper = std::ranges::find_if(annots, isOnMost);
+    if (keeper == annots.end() &&
+        !std::ranges::all_of(drawn, [&](zqCSO* kid) { return link->InsertBefore(kid); }))
+      return SetError(zqStatusNoMemory);
+    zqCSO* const first = keeper != annots.end() ? *keeper : annots.front();
     zqCSO* last = link;
-    bool first = true;
-    for (zqCSO* kid : zqAllKids(*link)) {
-      if (!kid->IsOfType(zqTypeAnnot) || static_cast<zqAnnot*>(kid)->m_kind != zqAnnotLink) continue;
-      if (std::exchange(first, false)) continue;
+    for (zqCSO* kid : annots) {
+      if (kid == first) continue;
       zqContainer* const own = zqPlace(zqNewContainer("Link"), *last, &zqCSO::InsertAfter);
       if (own == nullptr || !own->Append(kid)) return SetError(zqStatusNoMemory);
       own->CalculateBounds(false, zqDefaultShift);
