@@ -290,7 +290,7 @@ void ConvertRectOrImage(zqRulingPage& page, zqCSO& object) {
   const auto sides = [&](int32_t pen) { return PaintedSides(graphic).value_or(GetExplicitFrame(rect, pen)); };
   if (graphic.m_filled && TestForBkgrBlock(page, graphic)) {
     // Nobody writes on the edge of a tint, and a line drawn along it would get lost in it.
-    if (!page.forForms && !StandsBesideRuledTable(page, rect))
+    if (!page.forForms && !page.IsStripe(rect) && !StandsBesideRuledTable(page, rect))
       AddFrame(page, graphic, sides(1), page.IsCellOnGround(graphic) ? zqBeamRuling : zqBeamBlockSide);
   } else if (graphic.m_filled && thin && !HoldsText(page, rect)) {
     AddLine(page, graphic, rect);

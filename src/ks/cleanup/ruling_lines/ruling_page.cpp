@@ -4,6 +4,7 @@
 
 #include "engine/ks.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
+#include "ks/cleanup/ruling_lines/stripes.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
@@ -187,6 +188,11 @@ bool zqRulingPage::IsCoveredWithCells(const zqCSO& ground) {
     covered += ground.m_visRect.CommonArea(Inflated(cell, kMaxDoubleLineDist / 2, kMaxDoubleLineDist / 2));
   known->second = cells.size() >= kFewestCells && covered > ground.m_visRect.Area() / 10 * 9;
   return known->second;
+}
+
+bool zqRulingPage::IsStripe(const zqRect& tint) {
+  if (!m_stripes) m_stripes = FindStripes(*this);
+  return std::ranges::any_of(*m_stripes, [&](const zqRect& row) { return row.Contains(tint, 100); });
 }
 
 bool zqRulingPage::IsPartOfAnnot(const zqCSO& object) {

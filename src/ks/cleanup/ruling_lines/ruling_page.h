@@ -54,6 +54,8 @@ struct zqRulingPage {
   bool IsCellOnGround(const zqCSO& fill);
   /// Web pages rule their tables in the palest gray. A line of that colour at a tint is a piece of the tint.
   bool IsPaleRule(const zqCSO& object);
+  /// Whether it is the tint of a row, or of a cell in it, where the rows are tinted in turn.
+  bool IsStripe(const zqRect& tint);
   /// Whether it draws the box of a widget. Straight lines never do.
   bool IsPartOfAnnot(const zqCSO& object);
 
@@ -97,6 +99,7 @@ struct zqRulingPage {
   std::vector<zqCSO*> ObjectsOfCache(zqOrthLineCacheType type);
 
   std::array<std::optional<zqObjectCache>, kCacheCount> m_caches;
+  std::optional<std::vector<zqRect>> m_stripes;
   std::map<const zqCSO*, bool> m_coveredWithCells;  ///< the grounds that were asked for
   uint32_t m_pingCount = 0;
 };

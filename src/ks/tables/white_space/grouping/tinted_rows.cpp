@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/tinted_rows.h"
 
+#include "ks/common/row_tints.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/grouping/bands_of_text.h"
@@ -13,54 +14,17 @@
 namespace wst {
 namespace {
 
-constexpr int32_t kSameEdge = 15;  // units
-constexpr int32_t kJoint = 30;     // units, between the tints of two cells
-
-bool AreBeside(const zqRect& a, const zqRect& b) {
-  return a.left <= b.right + kJoint && b.left <= a.right + kJoint;
-}
-
-/// A cell over several rows is part of each.
-void GiveTallCellsToRows(std::vector<zqRect>& rows) {
-  std::vector<zqRect> tall;
-  for (const zqRect& cell : rows) {
-    const auto isBeside = [&](const zqRect& row) {
-      return 4 * row.Height() < 3 * cell.Height() && AreBeside(row, cell) &&
-             !Overlap(Inflated(row, -kSameEdge, 0).XProj(), cell.XProj()) &&
-             Holds(Inflated(cell, 0, kSameEdge).YProj(), row.YProj());
-    };
-    if (std::ranges::count_if(rows, isBeside) < 2) continue;
-    tall.push_back(cell);
-    for (zqRect& row : rows)
-      if (isBeside(row))
-        row.left = std::min(row.left, cell.left), row.right = std::max(row.right, cell.right);
-  }
-  std::erase_if(rows, [&](const zqRect& row) { return std::ranges::find(tall, row) != tall.end(); });
-}
-
-/// The tints that may be those of rows, from the top down. Many are painted cell by cell, or twice.
+/// The tints that may be those of rows, from the top down.
 std::vector<zqRect> TintsOfRows(zqWSTPage& page) {
-  constexpr int32_t kFlattest = 40;     // units
-  constexpr uint8_t kPaper = 250;       // gray
-  constexpr size_t kMostPieces = 2000;  // more are a drawing
-  std::vector<zqRect> pieces, rows;
+  constexpr int32_t kFlattest = 40;  // units
+  std::vector<zqRect> pieces;
   for (zqCSO* box : page.objects.Overlapping(PlaceOf(page.cso), zqAnyPath)) {
     // A long one is a thick line.
     const bool filled = static_cast<zqGraphic*>(box)->m_filled || box->IsOfType(zqTypeHorizontalLine);
-    if (PlaceOf(*box).Height() >= kFlattest && filled && !box->IsWhite(kPaper, false))
+    if (PlaceOf(*box).Height() >= kFlattest && filled && !box->IsWhite(zqPaper, false))
       pieces.push_back(PlaceOf(*box));
   }
-  if (pieces.size() > kMostPieces) return {};
-  std::ranges::sort(pieces, {}, [](const zqRect& tint) { return std::pair(tint.top, tint.left); });
-  for (const zqRect& piece : pieces) {
-    const auto row = std::ranges::find_if(rows, [&](const zqRect& tint) {
-      return Apart(tint.top, piece.top) <= kSameEdge && Apart(tint.bottom, piece.bottom) <= kSameEdge &&
-             AreBeside(tint, piece);
-    });
-    row == rows.end() ? rows.push_back(piece) : row->Enclose(piece);
-  }
-  GiveTallCellsToRows(rows);
-  return rows;
+  return zqRowTints(std::move(pieces));
 }
 
 /// A row, with the tint that it stands on, if there is one.
@@ -102,8 +66,9 @@ class TintedRows {
     std::vector<Row*> tinted;
     for (Row& row : tints) {
       const zqRect& tint = row.tint;
-      if (Apart(tint.left, m_across.start) > kSameEdge || Apart(tint.right, m_across.end) > kSameEdge ||
-          (!tinted.empty() && tint.top < tinted.back()->tint.bottom - kSameEdge))  // painted twice
+      if (Apart(tint.left, m_across.start) > zqSameTintEdge ||
+          Apart(tint.right, m_across.end) > zqSameTintEdge ||
+          (!tinted.empty() && tint.top < tinted.back()->tint.bottom - zqSameTintEdge))  // painted twice
         continue;
       if (row.text.lines.empty() || !HoldsText(row.text)) break;
       tinted.push_back(&row);
@@ -172,7 +137,7 @@ class TintedRows {
  private:
   /// Text that sticks out of the tints belongs to no row of theirs.
   bool HoldsText(const BandOfText& text) const {
-    return Holds({m_across.start - kSameEdge, m_across.end + kSameEdge}, text.place.XProj());
+    return Holds({m_across.start - zqSameTintEdge, m_across.end + zqSameTintEdge}, text.place.XProj());
   }
 
   /// From the last line above its tint to its first one.
@@ -289,8 +254,9 @@ class TintedRows {
   bool IsTitleAbove(const Row& row, const OneDSet& heads) const {
     const zqSegm text = row.text.place.XProj();
     return CellsOf(row) < 2 && std::ranges::none_of(heads, [&](const zqSegm& head) {
-             return Apart(head.start, text.start) <= kSameEdge || Apart(head.end, text.end) <= kSameEdge ||
-                    Apart(Middle(head), Middle(text)) <= kSameEdge;
+             return Apart(head.start, text.start) <= zqSameTintEdge ||
+                    Apart(head.end, text.end) <= zqSameTintEdge ||
+                    Apart(Middle(head), Middle(text)) <= zqSameTintEdge;
            });
   }
   /// Where every column has its head, the others head columns that nothing was entered in. Answers whether it
