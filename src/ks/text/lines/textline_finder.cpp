@@ -13,6 +13,7 @@
 #include "ks/text/lines/columns_in_turn.h"
 #include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/lines/stamps.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/text_line.h"
@@ -213,6 +214,7 @@ zqTextlineFinderKS::zqTextlineFinderKS(uint32_t onMask, uint32_t exceptMask)
 
 bool zqTextlineFinderKS::Process(zqCSO* page) {
   return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page) &&
+         (RecognitionMode() >= zqModeForm || SetStampsAside(*this, *page)) &&
          (RecognitionMode() != zqModeTag || (zqJoinFormRows(*page) && zqPutColumnsInTurn(*page)));
 }
 

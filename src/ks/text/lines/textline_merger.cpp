@@ -13,9 +13,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/margin_words.h"
-#include "model/artifact.h"
 #include "model/obj_iter.h"
-#include "model/obj_list.h"
 #include "model/struct_data_records.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
@@ -24,9 +22,6 @@ namespace {
 
 /// For the region of a document that is tagged: any two pieces that may be joined are.
 constexpr int32_t kAnyCost = 0x3FFFFFFF;
-/// More lines at an odd angle are text.
-constexpr size_t kMostSlanted = 3;
-constexpr uint16_t kSure = 90;
 
 float FontSize(zqTextLine& line) {
   zqFontData font;
@@ -91,16 +86,11 @@ zqTextlineMergerKS::zqTextlineMergerKS(uint32_t onMask, uint32_t exceptMask) : z
 
 bool zqTextlineMergerKS::Initialize(zqCSO* page) {
   m_obstacles.Find(*page);
-  m_straightRects.clear();
-  for (zqTextLine* line : zqLinesOf(*page)) {
-    if (line->Orientation(false) != zqOrientOther) m_straightRects.push_back(line->m_visRect);
-  }
   return true;
 }
 
 bool zqTextlineMergerKS::Finalize(zqCSO* page) {
   m_obstacles.Clear();
-  m_straightRects = {};
   zqObjBag_It<zqCSO> lines(*page, zqTypeTextLine);
   while (zqCSO* line = lines++) line->GlyphTypes(true);
   return true;
@@ -110,7 +100,6 @@ bool zqTextlineMergerKS::Process(zqCSO* region) {
   constexpr int32_t kOnPage = 25, kInForm = 100;  // units of cost
   const bool isPage = region->IsOfType(zqTypePage), document = RecognitionMode() < zqModeForm;
   m_threshold = isPage ? kOnPage : document ? kAnyCost : kInForm;
-  if (!isPage && document && !SetStampsAside(*region)) return false;
   Groups groups;
   zqObjBag_It<zqCSO> lines(*region, zqTypeTextLine, zqTypeArtifact);
   while (zqCSO* object = lines++) {
@@ -130,42 +119,6 @@ bool zqTextlineMergerKS::Process(zqCSO* region) {
     if (!Ping()) return SetError(zqStatusCancelled);
   }
   return true;
-}
-
-// --- Stamps
-
-/// As a stamp does. A slanted line that keeps clear of the others is one to be read, on a flyer maybe.
-bool zqTextlineMergerKS::CrossesText(zqTextLine& line) const {
-  for (const zqTextRun* run : zqRunsOf(line)) {
-    for (int32_t i = 0; i < run->Length(false); ++i) {
-      const zqRect* const letter = run->LetterBox(i);
-      if (letter != nullptr && std::any_of(m_straightRects.begin(), m_straightRects.end(),
-                                           [&](const zqRect& other) { return RectsOverlap(*letter, other); }))
-        return true;
-    }
-  }
-  return false;
-}
-
-bool zqTextlineMergerKS::SetStampsAside(zqCSO& region) {
-  zqCSO* page = region.GetMy(zqTypePage);
-  if (page == nullptr) return true;
-  zqObjList<zqCSO> stamps;
-  size_t count = 0;
-  for (zqTextLine* line : zqLinesOf(region, zqTypeArtifact)) {
-    if (line->Orientation(false) != zqOrientOther || !CrossesText(*line)) continue;
-    stamps.add(*line);
-    ++count;
-  }
-  if (count == 0 || count > kMostSlanted) return true;
-  zqArtifact* artifact = CreateArtifacts(&stamps, zqArtPagination, kSure);
-  if (artifact == nullptr) return false;
-  artifact->SetModified(true);
-  artifact->m_edges = zqDirTop;
-  zqCSO* anchor = nullptr;
-  for (zqCSO* kid = page->FirstKid(); kid != nullptr && kid->IsOfType(zqTypeArtifact); kid = kid->Next())
-    anchor = kid;
-  return anchor != nullptr ? anchor == artifact || anchor->InsertAfter(artifact) : page->Prepend(artifact);
 }
 
 // --- Lines and their candidates

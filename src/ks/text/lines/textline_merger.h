@@ -11,8 +11,6 @@ class zqTextLine;
 
 /// "Merge Textlines" joins the lines of a region that a reader sees as one: pieces between which the page
 /// drew something else, wide gaps after bullets and section numbers, raised and lowered signs.
-///
-/// Before that it takes stamps across the text out of it.
 class zqTextlineMergerKS : public zqKS {
  public:
   zqTextlineMergerKS(uint32_t onMask, uint32_t exceptMask);
@@ -79,8 +77,6 @@ class zqTextlineMergerKS : public zqKS {
   /// They point at each other, so none is added or taken out while lines are merged.
   using Groups = std::vector<zqTextLineGroup>;
 
-  bool SetStampsAside(zqCSO& region);
-  bool CrossesText(zqTextLine& line) const;
   void FindCandidates(Groups& groups) const;
   bool MergeCandidates(Groups& groups) const;
   /// What it costs to join two lines; kNever when they must not be.
@@ -91,5 +87,4 @@ class zqTextlineMergerKS : public zqKS {
 
   int32_t m_threshold = 0;
   zqLineObstacles m_obstacles;
-  std::vector<zqRect> m_straightRects;  ///< of the lines that are not askew
 };

@@ -1,0 +1,60 @@
+#include "ks/text/lines/stamps.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/ks.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_cache.h"
+#include "ks/common/tree_tools.h"
+#include "model/artifact.h"
+#include "model/obj_list.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+/// It is larger than what it runs across. A slanted line that keeps clear of the others is one to be read, on
+/// a flyer maybe, and so is a label that only touches one in a drawing.
+bool IsStamp(zqTextLine& line, const zqObjectCache& straight) {
+  for (const zqTextRun* run : zqRunsOf(line)) {
+    for (int32_t i = 0; i < run->Length(false); ++i) {
+      const zqRect* const letter = run->LetterBox(i);
+      if (letter != nullptr && std::ranges::any_of(straight.Near(*letter), [&](const zqCSO* other) {
+            const zqTextRun* const text = FirstRunOf(*other);
+            return RectsOverlap(*letter, other->m_visRect) && text != nullptr && EmOf(*text) < EmOf(*run);
+          }))
+        return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool SetStampsAside(zqKS& source, zqCSO& page) {
+  constexpr size_t kMostStamps = 3;  // more lines at an odd angle are text
+  constexpr uint16_t kSure = 90;
+  std::vector<zqCSO*> straight;
+  std::vector<zqTextLine*> slanted;
+  for (zqTextLine* line : zqLinesOf(page, zqTypeArtifact)) {
+    if (line->Orientation(false) == zqOrientOther)
+      slanted.push_back(line);
+    else
+      straight.push_back(line);
+  }
+  if (slanted.empty()) return true;
+  const zqObjectCache lines(std::move(straight));
+  std::erase_if(slanted, [&](zqTextLine* line) { return !IsStamp(*line, lines); });
+  if (slanted.empty() || slanted.size() > kMostStamps) return true;
+  zqObjList<zqCSO> stamps;
+  for (zqTextLine* line : slanted) stamps.add(*line);
+  zqArtifact* artifact = source.CreateArtifacts(&stamps, zqArtPagination, kSure);
+  if (artifact == nullptr) return false;
+  artifact->SetModified(true);
+  artifact->m_edges = zqDirTop;
+  zqCSO* anchor = nullptr;
+  for (zqCSO* kid = page.FirstKid(); kid != nullptr && kid->IsOfType(zqTypeArtifact); kid = kid->Next())
+    anchor = kid;
+  return anchor != nullptr ? anchor == artifact || anchor->InsertAfter(artifact) : page.Prepend(artifact);
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+class zqCSO;
+class zqKS;
+
+/// Makes artifacts of the stamps on a page, such as "Copy": large words that run at a slant across its lines.
+/// They go before regions and tables are looked for, as they lie on the text of many. False when the source
+/// cannot go on.
+bool SetStampsAside(zqKS& source, zqCSO& page);
