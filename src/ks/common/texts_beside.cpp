@@ -12,6 +12,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/word_count.h"
+#include "ks/common/directions.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -121,8 +122,9 @@ bool IsPlaceWithPostcode(const zqTextLine& line) {
 }  // namespace
 
 bool AreInRow(zqTextLine& a, zqTextLine& b) {
-  return 2 * std::abs(a.BaseLine(true) - b.BaseLine(true)) <=
-         static_cast<float>(std::max(a.Block(), b.Block()));
+  return IsSideways(a.Orientation(false)) == IsSideways(b.Orientation(false)) &&
+         2 * std::abs(a.BaseLine(true) - b.BaseLine(true)) <=
+             static_cast<float>(std::max(a.Block(), b.Block()));
 }
 
 bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts) {

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "foundation/onedset.h"
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
@@ -13,7 +14,9 @@
 #include "ks/common/texts_below_pictures.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/regions/graphics/shapes.h"
 #include "ks/structure/order/block_parts.h"
+#include "ks/text/listings/program_text.h"
 #include "model/graphic.h"
 #include "model/region.h"
 #include "model/text_line.h"
@@ -36,6 +39,17 @@ bool IsBox(zqCSO& object) {
   zqComplex shape = *object.GetComplex(zqPathVisible);
   shape.Fill(true);
   return 100 * shape.Area() >= kFull * shape.BoundRect().Area();
+}
+
+/// What is drawn on a page, but in no table. A listing may have taken in the box round it.
+std::vector<zqCSO*> DrawnOn(zqCSO& page, uint32_t types) {
+  std::vector<zqCSO*> drawn = zqCollect(page, types, zqTypeTable);
+  for (zqCSO* table : zqCollect(page, zqTypeTable)) {
+    if (!IsListing(*table)) continue;
+    const std::vector<zqCSO*> more = zqCollect(*table, types);
+    drawn.insert(drawn.end(), more.begin(), more.end());
+  }
+  return drawn;
 }
 
 /// Whether a title is set in another way than text.
@@ -63,23 +77,25 @@ class PanelFinder {
  public:
   explicit PanelFinder(zqCSO& page) : m_lines(zqLinesOf(page, zqTypeArtifact)) {
     for (size_t i = 0; i < m_lines.size(); ++i) m_places.Add(static_cast<int32_t>(i), m_lines[i]->m_visRect);
-    for (zqCSO* shape : zqCollect(page, zqTypeRect | zqTypeGraphic, zqTypeTable)) {
-      constexpr int32_t kLeastWidth = zqUnitsPerInch / 2, kLeastHeight = zqUnitsPerInch / 12;
+    for (zqCSO* shape : DrawnOn(page, zqTypeRect | zqTypeGraphic)) {
       const zqRect& place = shape->m_visRect;
-      if (place.Width() < kLeastWidth || place.Height() < kLeastHeight || !IsBox(*shape)) continue;
-      if (std::ranges::any_of(m_boxes, [&](const Box& box) { return box.rect == place; })) continue;
-      if (std::optional<Box> box = BoxAt(place)) m_boxes.push_back(std::move(*box));
+      if (IsLargeEnough(place) && IsBox(*shape) &&
+          std::ranges::none_of(m_boxes, [&](const Box& box) { return box.rect == place; }))
+        AddBox(place, IsFilled(shape) ? shape : nullptr);
     }
-    for (const zqCSO* rule : zqCollect(page, zqAnyRule, zqTypeTable))
+    for (const zqCSO* rule : DrawnOn(page, zqAnyRule))
       (rule->IsOfType(zqTypeVerticalLine) ? m_uprights : m_rulesAcross).push_back(rule->m_visRect);
     std::ranges::stable_sort(m_rulesAcross, {}, &zqRect::top);
+    AddRuledBoxes();
   }
 
   /// Cells that touch each other have no titles of their own.
   std::vector<zqRect> Find() const {
     std::vector<zqRect> panels;
     for (const Box& box : m_boxes) {
-      if (box.IsBar() || box.IsFramedPicture() || !HasTextBeside(box.rect)) continue;
+      if ((box.IsBar() && !HoldsPictureBelowBar(box)) || box.IsFramedPicture() || IsFrameOfPage(box) ||
+          !HasTextBeside(box.rect))
+        continue;
       const auto bar = std::ranges::find_if(m_boxes, [&](const Box& other) {
         return other.IsBar() && IsRightAbove(other.rect, box.rect) && !StandsInRows(other) &&
                AreSetApart(*other.lines.front(), *box.lines.back());
@@ -110,6 +126,43 @@ class PanelFinder {
 
  private:
   static constexpr int32_t kApart = zqUnitsPerInch / 18;  ///< boxes that do not touch
+
+  static bool IsLargeEnough(const zqRect& place) {
+    constexpr int32_t kLeastWidth = zqUnitsPerInch / 2, kLeastHeight = zqUnitsPerInch / 12;
+    return place.Width() >= kLeastWidth && place.Height() >= kLeastHeight;
+  }
+  void AddBox(const zqRect& place, const zqCSO* ground = nullptr) {
+    if (std::optional<Box> box = BoxAt(place, ground)) m_boxes.push_back(std::move(*box));
+  }
+
+  /// Adds the boxes whose four sides are drawn one by one.
+  void AddRuledBoxes() {
+    constexpr size_t kMostRules = 2000;  // more are a drawing
+    constexpr int32_t kSame = 95;        // percent
+    if (m_rulesAcross.size() + m_uprights.size() > kMostRules) return;
+    for (auto top = m_rulesAcross.begin(); top != m_rulesAcross.end(); ++top) {
+      const auto bottom = std::find_if(top + 1, m_rulesAcross.end(), [&](const zqRect& rule) {
+        return AreNear(rule.left, top->left) && AreNear(rule.right, top->right) &&
+               IsLargeEnough(Enclosing(*top, rule));
+      });
+      if (bottom == m_rulesAcross.end()) continue;
+      const zqRect place = Enclosing(*top, *bottom);
+      const auto isSame = [&](const Box& box) {
+        return box.rect.Contains(place, kSame) && place.Contains(box.rect, kSame);
+      };
+      if (HasSide(place, place.left) && HasSide(place, place.right) && std::ranges::none_of(m_boxes, isSame))
+        AddBox(place);
+    }
+  }
+  static bool AreNear(int32_t a, int32_t b) { return std::abs(a - b) <= kApart; }
+  /// Whether rules run down all of a box there, maybe in pieces.
+  bool HasSide(const zqRect& box, int32_t at) const {
+    OneDSet side;
+    for (const zqRect& upright : m_uprights)
+      if (AreNear(upright.Center().x, at)) side += upright.YProj();
+    side.CloseSmallGaps(kApart);
+    return side.Contains({box.top + kApart, box.bottom - kApart});
+  }
 
   /// Adds what stands on both sides of a rule, as the halves of a form do: from one rule across both to the
   /// next, each side has rows of its own.
@@ -148,15 +201,20 @@ class PanelFinder {
     return std::ranges::count_if(box.lines, hasWord) >= kFewestLines && !box.IsBar() && !StandsInRows(box);
   }
 
-  /// Nothing where it would cut through text, or hold nothing to read.
-  std::optional<Box> BoxAt(const zqRect& place) const {
+  /// Nothing where it would cut through text, or hold nothing to read. Its ground may be laid over letters
+  /// that are written across the page.
+  std::optional<Box> BoxAt(const zqRect& place, const zqCSO* ground = nullptr) const {
+    const auto liesUnder = [ground](const zqTextLine& line) {
+      const zqTextRun* const text = FirstRunOf(line);
+      return ground != nullptr && text != nullptr && ground->SerialNumberCompare(*text) > 0;
+    };
     Box box{place, {}};
     for (const int32_t i : m_places.Near(place)) {
       zqTextLine* const line = m_lines[static_cast<size_t>(i)];
       if (!RectsOverlap(line->m_visRect, place)) continue;
       if (place.Contains(line->m_visRect, kInside)) {
         box.lines.push_back(line);
-      } else if (place.Contains(line->m_visRect, 100 - kInside)) {
+      } else if (place.Contains(line->m_visRect, 100 - kInside) && !liesUnder(*line)) {
         return std::nullopt;
       }
     }
@@ -165,12 +223,12 @@ class PanelFinder {
     return box;
   }
 
-  /// Whether most lines are parts of rows that go on beside the box, as in a table, and not in a box apart.
+  /// Whether most lines are parts of rows that go on beside the box, as in a table, and not in another panel.
   bool StandsInRows(const Box& box) const {
     const auto inRows = std::ranges::count_if(box.lines, [&](zqTextLine* line) {
       return std::ranges::any_of(m_lines, [&](zqTextLine* other) {
         return AreOnOneBaseline(*line, *other) && !box.rect.Contains(other->m_visRect, kInside) &&
-               !IsInBoxApart(*other, box);
+               !IsInOtherPanel(*other, box);
       });
     });
     return 2 * inRows > std::ssize(box.lines);
@@ -186,13 +244,15 @@ class PanelFinder {
   /// Exactly: of two texts side by side, some lines stand at about one height by chance.
   static bool AreOnOneBaseline(zqTextLine& a, zqTextLine& b) {
     constexpr float kSame = zqUnitsPerInch / 150.f;
-    return std::abs(a.BaseLine(true) - b.BaseLine(true)) <= kSame;
+    return AreInRow(a, b) && std::abs(a.BaseLine(true) - b.BaseLine(true)) <= kSame;
   }
 
-  bool IsInBoxApart(const zqTextLine& line, const Box& box) const {
+  /// Boxes that touch each other may be cells, but for those with titles of their own.
+  bool IsInOtherPanel(const zqTextLine& line, const Box& box) const {
     return std::ranges::any_of(m_boxes, [&](const Box& other) {
       return other.rect.Contains(line.m_visRect, kInside) &&
-             !RectsOverlap(other.rect, Inflated(box.rect, kApart));
+             (!RectsOverlap(other.rect, Inflated(box.rect, kApart)) ||
+              (HasTitle(other.lines) && HasTitle(box.lines)));
     });
   }
 
@@ -200,6 +260,21 @@ class PanelFinder {
     return std::ranges::any_of(m_lines, [&](const zqTextLine* line) {
       const zqRect& place = line->m_visRect;
       return segm::Overlap(place.YProj(), panel.YProj()) && !segm::Overlap(place.XProj(), panel.XProj());
+    });
+  }
+
+  /// Round nearly all of the text.
+  bool IsFrameOfPage(const Box& box) const {
+    constexpr size_t kNearlyAll = 90;  // percent
+    return 100 * box.lines.size() > kNearlyAll * m_lines.size();
+  }
+
+  /// Whether the bar with the title lies in the box, and there is no text below it.
+  bool HoldsPictureBelowBar(const Box& box) const {
+    return std::ranges::any_of(m_boxes, [&](const Box& bar) {
+      const int32_t height = bar.rect.Height();
+      return bar.lines == box.lines && box.rect.Contains(bar.rect, kInside) &&
+             bar.rect.top - box.rect.top < height && box.rect.bottom - bar.rect.bottom > 2 * height;
     });
   }
 
@@ -288,6 +363,18 @@ Group TitlesIn(const zqOrderElem& figure, const std::vector<zqRect>& panels) {
 
 // --- Reading
 
+/// Whether the edge of a panel runs through a text, which lies under it and would keep panels from being
+/// parted.
+bool IsWrittenAcross(const zqOrderElem& block, const std::vector<zqRect>& panels) {
+  return block.type == zqTypeRegion &&
+         std::ranges::any_of(zqKids(*block.object, zqTypeTextLine), [&](const zqCSO* line) {
+           return std::ranges::any_of(panels, [&](const zqRect& panel) {
+             return panel.Contains(line->m_visRect, 100 - kInside) &&
+                    !panel.Contains(line->m_visRect, kInside);
+           });
+         });
+}
+
 /// A block that stands for all in a panel.
 zqOrderElem StandIn(const Blocks& inside, const zqRect& panel) {
   zqOrderElem whole = *std::ranges::max_element(inside, {}, &zqOrderElem::lineCount);
@@ -298,8 +385,9 @@ zqOrderElem StandIn(const Blocks& inside, const zqRect& panel) {
   for (const zqOrderElem& block : inside) {
     whole.lineCount += block.lineCount;
     whole.fontHeight = std::max(whole.fontHeight, block.fontHeight);
-    if (block.column != whole.column) whole.column = -1, whole.zone = zqZoneBody;
   }
+  whole.column = -1;  // a panel may stand in several columns of the page, and is asked only for its place
+  whole.zone = zqZoneBody;
   return whole;
 }
 
@@ -403,6 +491,16 @@ bool TearsPanel(const std::vector<zqCSO*>& order, const std::vector<zqRect>& pan
 
 std::vector<zqCSO*> ReadPanels(const std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& panels,
                                const zqOrderFrame& frame, const zqBlockReader& read) {
+  Blocks others = blocks;
+  const auto isAcross = [&](const zqOrderElem& block) { return IsWrittenAcross(block, panels); };
+  const auto rest = std::ranges::stable_partition(others, isAcross);
+  if (!rest.empty() && rest.size() < others.size()) {
+    std::vector<zqCSO*> order = read({others.begin(), rest.begin()});
+    const std::vector<zqCSO*> more = ReadPanels({rest.begin(), rest.end()}, panels, frame, read);
+    order.insert(order.end(), more.begin(), more.end());
+    return order;
+  }
+
   Blocks units;
   std::map<zqCSO*, Blocks> insides;
   std::vector<bool> taken(blocks.size());
