@@ -115,7 +115,8 @@ class CellColumn {
 };
 
 /// Whether rows have text in two of the columns. Addresses at the left and right of a letter's head have not,
-/// nor has most text with a word at its side. Two rows amid others are a table by their values alone.
+/// nor has most text with a word at its side. Two rows amid others are a table by their values alone, and one
+/// is none: the words of a song stand apart, too.
 bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
   int32_t values = 0;
   int32_t across = 0, alone = 0, since = 0;  // texts that begin in the first column, between rows across
@@ -136,7 +137,7 @@ bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
     }
     above = &first;
   }
-  return across > 0 && alone < 2 * across && (across > 2 || alone == 0 || values == across);
+  return across > 1 && alone < 2 * across && (across > 2 || alone == 0 || values == across);
 }
 
 /// Whether the texts of some column behind the first begin, end or have their middle at one place. Gaps in a
