@@ -116,8 +116,8 @@ zqBreakUpObjects::zqBreakUpObjects(uint32_t onMask, uint32_t exceptMask) : zqKS(
 }
 
 bool zqBreakUpObjects::Process(zqCSO* page) {
-  return HoldDrawnLetters(*page) && BreakUpTextRuns(page) && BreakUpGraphicsByLines(page) &&
-         BreakUpGraphicsBySpace(page) && CompressGraphicGroups(page) && SetUpZOrder(page);
+  return BreakUpGraphicsByLines(page) && BreakUpGraphicsBySpace(page) && HoldDrawnLetters(*page) &&
+         BreakUpTextRuns(page) && CompressGraphicGroups(page) && SetUpZOrder(page);
 }
 
 bool zqBreakUpObjects::Cancel() {

@@ -1,13 +1,41 @@
 #include "ks/cleanup/prepare/drawn_letters.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <set>
+#include <utility>
+#include <vector>
+
 #include "ks/cleanup/prepare/dense_drawings.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/image.h"
 #include "model/page.h"
 #include "model/text_run.h"
 
 namespace {
+
+constexpr ptrdiff_t kFewest = 4;  // a letter and its marks are no more
+
+/// From the first of these runs to the last, nothing is heard.
+void Silence(zqCSO& page, const zqTextRun& first, const zqTextRun& last) {
+  constexpr wchar_t kNothing = 0xAD;  // a character that readers skip
+  if (!page.IsOfType(zqTypePage)) return;
+  static_cast<zqPage&>(page).m_actualTexts[last.m_origSerial] = {first.m_origSerial,
+                                                                 zqTmpStr<wchar_t>(&kNothing, 1)};
+}
+
+bool HoldAsPicture(std::vector<zqCSO*> parts, const zqRect& place) {
+  const int32_t serial = parts.front()->m_origSerial;
+  zqDenseDrawing drawing{std::move(parts), {}};
+  drawing.shape.Set(place);
+  zqImage* const picture = MakePicture(drawing);
+  if (picture == nullptr) return false;
+  picture->m_origSerial = serial;  // what is painted with it is part of the drawing
+  return true;
+}
 
 /// Whether a run is set over the one before, and carries the text no further than that.
 bool IsSetOver(zqTextRun& run, zqTextRun& before) {
@@ -16,26 +44,203 @@ bool IsSetOver(zqTextRun& run, zqTextRun& before) {
          RectsOverlap(Inflated(run.m_visRect, 1), before.m_visRect);
 }
 
-}  // namespace
-
-bool HoldDrawnLetters(zqCSO& page) {
-  constexpr ptrdiff_t kFewest = 4;                   // a letter and its marks are no more
+bool HoldSlices(zqCSO& page) {
   constexpr int32_t kSmallest = zqUnitsPerInch / 2;  // a sign may be put together as well
-  constexpr wchar_t kNothing = 0xAD;                 // a character that readers skip
   const std::vector<zqTextRun*> runs = zqRunsOf(page);
   for (auto begin = runs.begin(), end = begin; begin != runs.end(); begin = end) {
     zqRect place = (*begin)->m_visRect;
     for (++end; end != runs.end() && IsSetOver(**end, **(end - 1)); ++end) place.Enclose((*end)->m_visRect);
     if (end - begin < kFewest || ShorterSide(place) < kSmallest) continue;
-    if (page.IsOfType(zqTypePage)) {
-      static_cast<zqPage&>(page).m_actualTexts[end[-1]->m_origSerial] = {(*begin)->m_origSerial,
-                                                                         zqTmpStr<wchar_t>(&kNothing, 1)};
-    }
-    zqDenseDrawing drawing{{begin, end}, {}};
-    drawing.shape.Set(place);
-    zqImage* const picture = MakePicture(drawing);
-    if (picture == nullptr) return false;
-    picture->m_origSerial = (*begin)->m_origSerial;  // what is painted with it is part of the chart
+    Silence(page, **begin, *end[-1]);
+    if (!HoldAsPicture({begin, end}, place)) return false;
   }
   return true;
 }
+
+constexpr int32_t kRounding = 2;  // units
+
+/// Whether all letters of a run are as wide as the font is high. Those of the Far East are, too.
+bool HasSquareLetters(zqTextRun& run) {
+  const int32_t letters = run.m_contentChars;
+  return letters > 0 && run.m_leadBlanks + run.m_trailBlanks == 0 && IsUpright(run) &&
+         !run.HasGlyphType(zqGlyphsFarEast) &&
+         std::abs(run.m_visRect.Width() - letters * EmOf(run)) <= kRounding * letters;
+}
+
+/// Rows of square letters that leave no room between them.
+class Board {
+ public:
+  explicit Board(zqTextRun& first) : m_place(first.m_visRect) { Add(first); }
+
+  /// False for what neither goes on with the row nor begins the next one.
+  bool Take(zqTextRun& run) {
+    const zqTextRun& last = *m_runs.back();
+    const int32_t down = run.m_baseline.y - m_baseLine, em = EmOf(last);
+    const bool isNextRow = std::abs(down - em) <= kRounding && IsSame(run.m_visRect.left, m_place.left) &&
+                           IsSame(last.m_visRect.right, m_place.right);
+    const bool goesOn = std::abs(down) <= kRounding && IsSame(run.m_visRect.left, last.m_visRect.right) &&
+                        (m_rows == 1 || run.m_visRect.right <= m_place.right + kRounding);
+    if (run.m_fontId != last.m_fontId || (!isNextRow && !goesOn)) return false;
+    if (isNextRow) ++m_rows;
+    Add(run);
+    return true;
+  }
+  bool IsOne() const {
+    return m_rows >= kFewest && m_place.Width() >= kFewest * EmOf(*m_runs.back()) &&
+           IsSame(m_runs.back()->m_visRect.right, m_place.right);
+  }
+  const std::vector<zqTextRun*>& Runs() const { return m_runs; }
+  const zqRect& Place() const { return m_place; }
+
+ private:
+  static bool IsSame(int32_t side, int32_t other) { return std::abs(side - other) <= kRounding; }
+  void Add(zqTextRun& run) {
+    m_runs.push_back(&run);
+    m_place.Enclose(run.m_visRect);
+    m_baseLine = run.m_baseline.y;
+  }
+
+  std::vector<zqTextRun*> m_runs;
+  zqRect m_place;
+  int32_t m_baseLine = 0;
+  ptrdiff_t m_rows = 1;
+};
+
+/// Boards with what is drawn beside them, not farther than a square is wide, and the letters and numbers of
+/// their rows and columns, which are heard.
+bool HoldBoards(zqCSO& page) {
+  constexpr int32_t kLongestName = 2;  // of a row
+  std::vector<Board> boards;
+  for (zqTextRun* run : zqRunsOf(page)) {
+    if (HasSquareLetters(*run) && (boards.empty() || !boards.back().Take(*run))) boards.emplace_back(*run);
+  }
+  std::erase_if(boards, [](const Board& board) { return !board.IsOne(); });
+  return std::ranges::all_of(boards, [&](const Board& board) {
+    const std::set<const zqCSO*> squares(board.Runs().begin(), board.Runs().end());
+    for (const zqTextRun* run : board.Runs()) Silence(page, *run, *run);
+    const zqRect near = Inflated(board.Place(), EmOf(*board.Runs().front()));
+    std::vector<zqCSO*> parts = zqCollect(page, zqTypeTextRun | zqAnyPath);
+    const auto isName = [](zqTextRun& run) {  // and no square of the next board
+      return run.m_contentChars <= kLongestName && !HasSquareLetters(run);
+    };
+    std::erase_if(parts, [&](zqCSO* part) {
+      const bool isBeside = near.Contains(part->m_visRect, 100) &&
+                            (!part->IsOfType(zqTypeTextRun) || isName(static_cast<zqTextRun&>(*part)));
+      return !squares.contains(part) && !isBeside;
+    });
+    return HoldAsPicture(std::move(parts), board.Place());
+  });
+}
+
+/// The places of all staves: five rules of one length, and no more, at even distances.
+std::vector<zqRect> StavesOf(zqCSO& page) {
+  constexpr size_t kLines = 5;
+  std::map<std::pair<int32_t, int32_t>, std::vector<int32_t>> heights;  // by the ends of the rules
+  for (const zqCSO* rule : zqCollect(page, zqTypeHorizontalLine)) {
+    const zqRect& place = rule->m_visRect;
+    heights[{place.left, place.right}].push_back(place.Center().y);
+  }
+  std::vector<zqRect> staves;
+  for (auto& [ends, lines] : heights) {
+    std::ranges::sort(lines);
+    for (size_t begin = 0, end = 0; begin + 1 < lines.size(); begin = end) {
+      const int32_t gap = lines[begin + 1] - lines[begin];
+      for (end = begin + 1; end < lines.size() && std::abs(lines[end] - lines[end - 1] - gap) <= kRounding;)
+        ++end;
+      if (end - begin == kLines && gap > kRounding)
+        staves.emplace_back(lines[begin], lines[end - 1], ends.first, ends.second);
+    }
+  }
+  return staves;
+}
+
+/// The stave that an object stands on, or above or below within its height; null when there is none.
+const zqRect* StaveOf(const std::vector<zqRect>& staves, const zqCSO& object) {
+  zqRect place = object.m_visRect;
+  // The boxes of notes tell little of where they are.
+  if (object.IsOfType(zqTypeTextRun))
+    place.top = place.bottom = static_cast<const zqTextRun&>(object).m_baseline.y;
+  const zqRect* nearest = nullptr;
+  const auto distance = [&](const zqRect& to) { return std::abs(to.Center().y - place.Center().y); };
+  for (const zqRect& stave : staves) {
+    const zqRect around = Inflated(stave, stave.Height());
+    const bool isNear = place.left >= around.left && place.right <= around.right && place.top >= around.top &&
+                        place.bottom <= around.bottom;
+    if (isNear && (nearest == nullptr || distance(stave) < distance(*nearest))) nearest = &stave;
+  }
+  return nearest;
+}
+
+/// Whether a letter is set across the lines of a stave. Those in the rows of a table are smaller than these.
+bool IsOn(const zqRect& stave, const zqTextRun& run) {
+  return 2 * EmOf(run) > stave.Height() && RectsOverlap(stave, run.m_visRect);
+}
+
+/// Whether a text has as many letters in a row as no sign of dynamics has.
+bool HasWord(const zqTextRun& run) {
+  const auto isLetter = [](wchar_t c) { return (c >= L'a' && c <= L'z') || (c >= L'A' && c <= L'Z'); };
+  ptrdiff_t letters = 0;
+  return std::ranges::any_of(View(run.m_unicode),
+                             [&](wchar_t c) { return (letters = isLetter(c) ? letters + 1 : 0) >= kFewest; });
+}
+
+/// The fonts that are set across the lines of staves, or beside them without carrying the text any further,
+/// more often than else, and never for a word.
+std::set<uint32_t> FontsOfNotes(zqCSO& page, const std::vector<zqRect>& staves) {
+  std::map<uint32_t, ptrdiff_t> notes;
+  std::set<uint32_t> fonts;
+  const std::vector<zqTextRun*> runs = zqRunsOf(page);
+  for (zqTextRun* run : runs) {
+    const zqRect* const stave = StaveOf(staves, *run);
+    notes[run->m_fontId] += stave != nullptr && (run->Inline() <= 1 || IsOn(*stave, *run)) ? 1 : -1;
+  }
+  for (const auto& [font, more] : notes) {
+    if (more > 0) fonts.insert(font);
+  }
+  for (const zqTextRun* run : runs) {
+    if (HasWord(*run)) fonts.erase(run->m_fontId);
+  }
+  return fonts;
+}
+
+/// Whether a text above a stave counts its bars or voices, which is part of the drawing. Below it, such a
+/// number begins a verse.
+bool IsCount(const zqRect& stave, zqTextRun& run) {
+  return run.GlyphTypes() == zqGlyphDigit && run.m_baseline.y < stave.bottom;
+}
+
+/// Staves with all that is drawn on them. What others than the fonts of notes say there is heard.
+bool HoldStaves(zqCSO& page) {
+  constexpr size_t kFewestHeights = 3;
+  const std::vector<zqRect> staves = StavesOf(page);
+  if (staves.empty()) return true;
+  const std::set<uint32_t> fonts = FontsOfNotes(page, staves);
+  const auto isNote = [&](const zqCSO* part) {
+    return part->IsOfType(zqTypeTextRun) && fonts.contains(static_cast<const zqTextRun*>(part)->m_fontId);
+  };
+  std::map<const zqRect*, std::vector<zqCSO*>> drawn;
+  for (zqCSO* object : zqCollect(page, zqTypeTextRun | zqAnyPath)) {
+    const zqRect* const stave = StaveOf(staves, *object);
+    const auto isLabel = [&](zqTextRun& run) { return IsOn(*stave, run) || IsCount(*stave, run); };
+    if (stave != nullptr &&
+        (!object->IsOfType(zqTypeTextRun) || isNote(object) || isLabel(static_cast<zqTextRun&>(*object))))
+      drawn[stave].push_back(object);
+  }
+  for (const auto& [stave, parts] : drawn) {
+    std::set<int32_t> heights;  // a tune goes up and down, and words over some rules do not
+    for (const zqCSO* part : parts) {
+      if (isNote(part)) heights.insert(static_cast<const zqTextRun*>(part)->m_baseline.y);
+    }
+    if (heights.size() < kFewestHeights) continue;
+    for (const zqCSO* part : parts) {
+      if (isNote(part))
+        Silence(page, static_cast<const zqTextRun&>(*part), static_cast<const zqTextRun&>(*part));
+    }
+    if (!HoldAsPicture(parts, *stave)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool HoldDrawnLetters(zqCSO& page) { return HoldSlices(page) && HoldBoards(page) && HoldStaves(page); }

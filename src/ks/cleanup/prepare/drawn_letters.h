@@ -2,9 +2,12 @@
 
 class zqCSO;
 
-/// Makes a picture of each drawing that is set in type: the fonts of charts have a glyph for each slice,
-/// which says its number. Such letters give themselves away, as they lie over each other in one place.
+/// Makes a picture of each drawing that is set in type. Its letters give themselves away by their places, as
+/// nobody sets words there:
+/// - the fonts of charts have a glyph for each slice, which lie over each other in one place;
+/// - the men and squares of a game's board touch each other on all sides;
+/// - notes stand on the lines of a stave, whose lines go with them. The words of the song stay text.
 ///
-/// The letters come back before the page is written. That nobody hears the numbers, they say nothing then.
-/// False when memory has run out.
+/// The letters come back before the page is written. That nobody hears what they are in other fonts, they say
+/// nothing then. Paths have to be broken up before. False when memory has run out.
 bool HoldDrawnLetters(zqCSO& page);
