@@ -13,6 +13,7 @@
 #include "fonts/sign_fonts.h"
 #include "fonts/streams.h"
 #include "fonts/type0.h"
+#include "foundation/drawn_text.h"
 #include "host/frame.h"
 #include "host/object_read.h"
 
@@ -309,42 +310,15 @@ void TellThaiMarks(_t_FTFontData* font) {
   }
 }
 
-/// The Arabic letter of a shape that it takes beside others; other characters stay.
-std::uint16_t LetterOfShape(std::uint16_t value) {
-  struct Shapes {
-    std::uint16_t first;
-    std::u16string_view letters;
-    std::string_view counts;  ///< how many shapes each letter has
-  };
-  static constexpr Shapes kBlocks[] = {
-      {0xFB50,
-       u"\u0671\u067B\u067E\u0680\u067A\u067F\u0679\u06A4\u06A6\u0684\u0683\u0686\u0687\u068D\u068C\u068E"
-       u"\u0688\u0698\u0691\u06A9\u06AF\u06B3\u06B1\u06BA\u06BB\u06C0\u06C1\u06BE\u06D2\u06D3",
-       "244444444444422222244442424422"},
-      {0xFBFC, u"\u06CC", "4"},
-      {0xFE80,
-       u"\u0621\u0622\u0623\u0624\u0625\u0626\u0627\u0628\u0629\u062A\u062B\u062C\u062D\u062E\u062F\u0630"
-       u"\u0631\u0632\u0633\u0634\u0635\u0636\u0637\u0638\u0639\u063A\u0641\u0642\u0643\u0644\u0645\u0646"
-       u"\u0647\u0648\u0649\u064A",
-       "122224242444442222444444444444444224"}};
-  for (const Shapes& block : kBlocks) {
-    std::int32_t shape = value - block.first;
-    for (std::size_t i = 0; shape >= 0 && i < block.letters.size(); ++i) {
-      shape -= block.counts[i] - '0';
-      if (shape < 0) return block.letters[i];
-    }
-  }
-  return value;
-}
-
 /// Arabic letters change their shape beside others. The shapes have characters of their own, which some
 /// voices read by their numbers.
 void TellArabicLetters(_t_FTFontData* font) {
+  const auto letterOf = [](std::uint16_t value) { return static_cast<std::uint16_t>(WithoutShape(value)); };
   std::vector<std::pair<std::uint16_t, std::vector<std::uint16_t>>> found;
   eachCode(*font, [&](std::uint16_t code) {
     const UniView text = unicodeOf(*font, code);
     std::vector<std::uint16_t> letters(text.values, text.values + text.count);
-    std::ranges::transform(letters, letters.begin(), LetterOfShape);
+    std::ranges::transform(letters, letters.begin(), letterOf);
     if (!std::equal(letters.begin(), letters.end(), text.values))
       found.emplace_back(code, std::move(letters));
   });

@@ -1,6 +1,7 @@
 #include "foundation/drawn_text.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "foundation/letter_case.h"
 
@@ -23,14 +24,25 @@ bool IsFromLeft(wchar_t c) { return IsNumeral(c) || (IsLetter(c) && !IsLetterFro
 
 wchar_t WithoutShape(wchar_t c) {
   // The shapes of a letter follow each other, alone, at the end, at the beginning and within a word.
-  constexpr wchar_t kFirst = 0xFE80, kLast = 0xFEF4;
-  constexpr std::wstring_view kLetters = L"ءآأؤإئابةتثجحخدذرزسشصضطظعغفقكلمنهوىي",
-                              kNeverJoinNext = L"آأؤإاةدذرزوى";
-  if (c < kFirst || c > kLast) return c;
-  int shapes = c - kFirst;
-  for (const wchar_t letter : kLetters) {
-    shapes -= letter == kLetters.front() ? 1 : kNeverJoinNext.find(letter) != kNeverJoinNext.npos ? 2 : 4;
-    if (shapes < 0) return letter;
+  struct Shapes {
+    wchar_t first;
+    std::wstring_view letters;
+    std::string_view counts;  ///< how many shapes each letter has
+  };
+  static constexpr Shapes kBlocks[] = {
+      {0xFB50,
+       L"\u0671\u067B\u067E\u0680\u067A\u067F\u0679\u06A4\u06A6\u0684\u0683\u0686\u0687\u068D\u068C\u068E"
+       L"\u0688\u0698\u0691\u06A9\u06AF\u06B3\u06B1\u06BA\u06BB\u06C0\u06C1\u06BE\u06D2\u06D3",
+       "244444444444422222244442424422"},
+      {0xFBD3, L"\u06AD\u06C7\u06C6\u06C8\u0677\u06CB\u06C5\u06C9\u06D0\u0649", "4222122242"},
+      {0xFBFC, L"\u06CC", "4"},
+      {0xFE80, L"ءآأؤإئابةتثجحخدذرزسشصضطظعغفقكلمنهوىي", "122224242444442222444444444444444224"}};
+  for (const Shapes& block : kBlocks) {
+    int32_t shape = c - block.first;
+    for (size_t i = 0; shape >= 0 && i < block.letters.size(); ++i) {
+      shape -= block.counts[i] - '0';
+      if (shape < 0) return block.letters[i];
+    }
   }
   return c;
 }
