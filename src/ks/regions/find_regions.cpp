@@ -128,15 +128,13 @@ class PageDriver {
 
   /// One candidate for each direction of text; what frames, figures and flows set apart leaves them.
   void MakeFirstCandidates() {
-    bool changed = false;
-    int32_t count = 0;
     if (Ok()) Store(InitializeComplexList(page));
-    if (Ok() && page.framedList->GetCount() > 0) Store(ProcessFramedRegs(page, &changed));
+    if (Ok() && page.framedList->GetCount() > 0) Store(ProcessFramedRegs(page));
     if (Ok() && HasLines()) Store(ExtractBackgroundedFigures(page));
-    if (Ok() && !page.pageSeparators.empty()) Store(ExtractObstructingBigFigures(page, &count));
+    if (Ok() && !page.pageSeparators.empty()) Store(ExtractObstructingBigFigures(page));
     EvaluateInlineGraphics(page);
     if (HasLines()) NoteLinesLeft(AttachNonDominantRegsToFigures(page));
-    if (Ok() && FreeLines() > 0 && page.flowList->GetCount() == 0) Store(MakePageTextFlows(page, &count));
+    if (Ok() && FreeLines() > 0 && page.flowList->GetCount() == 0) Store(MakePageTextFlows(page));
     if (Ok() && HasLines()) AttachCaptions(page, page.complexList.get());
     if (page.tableLineCount > 0 || page.framedList->GetCount() > 0) m_separatorsCurrent = false;
   }
@@ -170,12 +168,12 @@ class PageDriver {
 
   /// Every line gets a home, figures are confirmed, and regions and figures make room for each other.
   void SettleRegions() {
-    bool changed = false;
-    if (Ok() && HasLines()) Store(CatchFugitiveLines(page, changed));
-    if (Ok() && HasLines()) Store(ExtendWhtTxtFigures(page, changed));
+    bool cut = false;
+    if (Ok() && HasLines()) Store(CatchFugitiveLines(page));
+    if (Ok() && HasLines()) Store(ExtendWhtTxtFigures(page));
     if (Ok()) Store(CertifyFigures(page));
     if (Ok() && HasLines())
-      Store(SeparateAllByRegionwideElems(page, page.regionList.get(), kFigures | zqGrFrame, &changed, true));
+      Store(SeparateAllByRegionwideElems(page, page.regionList.get(), kFigures | zqGrFrame, &cut, true));
     if (Ok()) Store(Interpreter(page, true, false));
     if (Ok()) Store(CreateHierarchy(page));
   }

@@ -95,7 +95,7 @@ class zqRegCandidate : public zqSubClass {
   int32_t headerFooter = 0;  ///< -1 at the head of the page, 1 at its foot
   int32_t columnNumb = -1;
   bool tableLike = false;
-  int32_t graphSupport = 0;  ///< how sure graphics make it that a flow stands apart
+  bool boxed = false;  ///< a flow that has a frame or a tinted block for itself
 
   uint32_t hierParentType = 0;  ///< zqCSOType of the parent; 0 not known yet
   zqGraphicElem* hierParentFig = nullptr;

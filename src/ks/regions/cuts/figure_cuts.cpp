@@ -120,9 +120,8 @@ int16_t ExtractBackgroundedFigures(zqRegionPage& page) {
   return page.status;
 }
 
-int16_t ExtractObstructingBigFigures(zqRegionPage& page, int32_t* count) {
+int16_t ExtractObstructingBigFigures(zqRegionPage& page) {
   constexpr uint64_t kPartOfPage = 16;
-  *count = 0;
   if (page.pageSeparators.empty() || page.complexList->GetCount() == 0) return zqStatusOK;
   for (zqGraphicElem& figure : zqPrincipals(page.graphicList.get())) {
     if (!figure.IsGrFigure() || !CoversWholeLinesOnly(figure) || figure.crossedLineCount == page.LineCount())
@@ -134,7 +133,6 @@ int16_t ExtractObstructingBigFigures(zqRegionPage& page, int32_t* count) {
     if (figure.obstructedSeparators == 0 || IsPagewide(page, rect, true, false)) continue;
     figure.spansColumns = true;
     if (SubtractOverlappingFigureFromRegions(page, rect) != zqStatusOK) break;
-    ++*count;
   }
   return page.status;
 }

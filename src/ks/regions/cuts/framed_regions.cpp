@@ -116,7 +116,7 @@ bool CutRoundFrame(zqRegionPage& page, zqRegCandidate& candidate, zqRegCandidate
   return true;
 }
 
-int16_t SeparateByRegSizeFrames(zqRegionPage& page, bool* changed) {
+int16_t SeparateByRegSizeFrames(zqRegionPage& page) {
   // A piece joins the list, and may be cut again by another frame.
   for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
     if (candidate.origin == zqRegFramed) continue;
@@ -125,7 +125,6 @@ int16_t SeparateByRegSizeFrames(zqRegionPage& page, bool* changed) {
     if ((page.status = CalcRegProperties(page, candidate, selector)) != zqStatusOK ||
         (page.status = SeparateRegionByRegSizeFrames(page, candidate, &done)) != zqStatusOK)
       break;
-    *changed = *changed || done;
   }
   return page.status;
 }
@@ -160,18 +159,15 @@ zqRect GetRegTextRect(const zqRegCandidate& candidate) {
       .Rect({along.Start(), along.End()}, {across.Start(), across.End()});
 }
 
-int16_t ProcessFramedRegs(zqRegionPage& page, bool* changed) {
-  *changed = false;
+int16_t ProcessFramedRegs(zqRegionPage& page) {
   if (!HasFrames(page)) return zqStatusOK;
   for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
     if (candidate.origin == zqRegFramed) continue;
     bool done = false;
     page.status = SplitRegIntoSetOfFramedRegs(page, candidate, &done);
     if (page.status != zqStatusOK) return page.status;
-    *changed = *changed || done;
   }
-  if (!AllTextIsFramed(page)) return SeparateByRegSizeFrames(page, changed);
-  *changed = true;
+  if (!AllTextIsFramed(page)) return SeparateByRegSizeFrames(page);
   ReplaceByFramedRegs(page, FirstOf(*page.complexList));
   return page.status;
 }

@@ -3,7 +3,7 @@
 
 // Text in frames, which waits in the framed list, is taken out of the candidates of the complex list.
 
-int16_t ProcessFramedRegs(zqRegionPage& page, bool* changed);
+int16_t ProcessFramedRegs(zqRegionPage& page);
 /// Replaces a candidate that has nothing but framed text by one candidate for each frame.
 int16_t SplitRegIntoSetOfFramedRegs(zqRegionPage& page, zqRegCandidate& candidate, bool* done);
 /// Cuts a candidate round the first frame that spans it in one direction.

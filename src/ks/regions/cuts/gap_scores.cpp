@@ -7,7 +7,6 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/cuts/gap_rows.h"
 #include "ks/regions/cuts/measures.h"
-#include "ks/regions/flows/boxed_flows.h"
 #include "ks/regions/region_candidate.h"
 #include "model/cso.h"
 
@@ -226,7 +225,7 @@ void MarkFlowBreaks(zqRegionPage& page, const zqRegCandidate& candidate) {
         flow.commonWritingMode != candidate.commonWritingMode)
       continue;
     const zqSegm extent = Widened({flow.crossProjs.Start(), flow.crossProjs.End()}, -2);
-    if (flows.AddSegm(extent, flow.graphSupport >= zqBoxedFlow ? kBoxedCountsAs : 1) != zqStatusOK) return;
+    if (flows.AddSegm(extent, flow.boxed ? kBoxedCountsAs : 1) != zqStatusOK) return;
     lineCount += flow.lineCount;
   }
   OneDSet covered, breaks;

@@ -184,8 +184,7 @@ int16_t CombineKidsRects(zqRegionPage& page, const zqGraphicElem& element, zqCom
   return status;
 }
 
-int16_t ExtendWhtTxtFigures(zqRegionPage& page, bool& changed) {
-  changed = false;
+int16_t ExtendWhtTxtFigures(zqRegionPage& page) {
   zqElemIndex index(page);
   zqCancelPoll poll(page);
   for (zqGraphicElem& block : Principals(page)) {
@@ -200,7 +199,7 @@ int16_t ExtendWhtTxtFigures(zqRegionPage& page, bool& changed) {
             !Succeeded(page, block.SetOutlineRect(block.rect)))
           return page.status;
         index.Grown(block);
-        grown = changed = true;
+        grown = true;
       }
     }
   }

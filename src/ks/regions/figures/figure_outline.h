@@ -9,7 +9,7 @@ int16_t CalcFigureOutline(zqRegionPage& page, zqGraphicElem& figure);
 /// The shapes of an element and its components. One of more than limit rectangles counts as its bounds.
 int16_t CombineKidsRects(zqRegionPage& page, const zqGraphicElem& element, zqComplex& shapes, int32_t limit);
 /// Blocks with text on them take in the drawings that touch them.
-int16_t ExtendWhtTxtFigures(zqRegionPage& page, bool& changed);
+int16_t ExtendWhtTxtFigures(zqRegionPage& page);
 /// Whether the element is, or holds, a picture of more than 8 by 8 units: average line sizes, unless given.
 bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element, const int32_t* unitSize = nullptr);
 /// The area in which text lines belong to the figure.

@@ -26,24 +26,19 @@ zqRegCandidate* RectOwnsThisFlow(const zqRegionPage& page, const zqRect& rect) {
 
 }  // namespace
 
-int32_t MarkGraphicSupportedFlows(zqRegionPage& page) {
-  if (page.flowList->GetCount() < 2) return 0;
-  int32_t count = 0;
-  const auto mark = [&](const zqRect& box, bool again) {
+void MarkBoxedFlows(zqRegionPage& page) {
+  if (page.flowList->GetCount() < 2) return;
+  const auto mark = [&](const zqRect& box) {
     zqRegCandidate* flow = RectOwnsThisFlow(page, box);
-    if (flow == nullptr || flow->lineBands < kLong || (!again && flow->graphSupport >= zqBoxedFlow)) return;
-    flow->graphSupport = zqBoxedFlow;
-    ++count;
+    if (flow != nullptr && flow->lineBands >= kLong) flow->boxed = true;
   };
   // Tinted blocks have left the graphics by now.
   zqObjBag_It<zqCSO> artifacts(*page.cso, zqTypeArtifact);
   while (zqCSO* artifact = artifacts++) {
     zqCSO* block = artifact->FirstKid();
-    if (block != nullptr && block->Next() == nullptr && block->IsOfType(zqTypeRect))
-      mark(block->m_visRect, true);
+    if (block != nullptr && block->Next() == nullptr && block->IsOfType(zqTypeRect)) mark(block->m_visRect);
   }
   for (const zqGraphicElem& element : zqPrincipals(page.graphicList.get())) {
-    if (element.grType == zqGrTextBox || element.grType == zqGrFrame) mark(element.rect, false);
+    if (element.grType == zqGrTextBox || element.grType == zqGrFrame) mark(element.rect);
   }
-  return count;
 }

@@ -1,10 +1,6 @@
 #pragma once
 #include "ks/regions/region_page.h"
 
-// A long flow that has a frame or a tinted block for itself is very likely a region of its own.
-
-/// The graphSupport of such a flow; from this value on a flow counts as one.
-inline constexpr int32_t zqBoxedFlow = 90;
-
-/// Answers how many flows it has marked.
-int32_t MarkGraphicSupportedFlows(zqRegionPage& page);
+/// Marks the long flows that have a frame or a tinted block for themselves: each is very likely a region of
+/// its own.
+void MarkBoxedFlows(zqRegionPage& page);

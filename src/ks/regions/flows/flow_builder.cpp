@@ -266,7 +266,7 @@ int16_t MakeRegTextFlows(const Search& search) {
 
 }  // namespace
 
-int16_t MakePageTextFlows(zqRegionPage& page, int32_t* marked) {
+int16_t MakePageTextFlows(zqRegionPage& page) {
   zqRectIndex frames;
   for (const zqTxtLn& line : page.lines) {
     if (CanFlow(line) && line.CombinedFrame().IsValid()) frames.Add(line.index, line.CombinedFrame());
@@ -275,6 +275,6 @@ int16_t MakePageTextFlows(zqRegionPage& page, int32_t* marked) {
     page.status = MakeRegTextFlows({page, candidate, frames});
     if (page.status != zqStatusOK) break;
   }
-  *marked = MarkGraphicSupportedFlows(page);
+  MarkBoxedFlows(page);
   return page.status;
 }

@@ -5,5 +5,5 @@
 // other. Each is a candidate in the flow list, whose lines carry its number as their flowNumb and stay with
 // the candidate that they are in.
 
-/// Adds the flows of all candidates of the complex list. Passes out how many stand alone in a box.
-int16_t MakePageTextFlows(zqRegionPage& page, int32_t* marked);
+/// Adds the flows of all candidates of the complex list.
+int16_t MakePageTextFlows(zqRegionPage& page);

@@ -49,12 +49,10 @@ class Homes {
 
 }  // namespace
 
-int16_t CatchFugitiveLines(zqRegionPage& page, bool& changed) {
-  changed = false;
+int16_t CatchFugitiveLines(zqRegionPage& page) {
   Homes homes(page.regionList.get());
   for (zqTxtLn& line : page.lines) {
     if (!line.IsFree() || line.regionNumb >= 0 || line.figureNumb >= 0) continue;
-    changed = true;
     if (!Succeeded(page, homes.AttachFugitiveLine(line))) break;
   }
   return page.status;

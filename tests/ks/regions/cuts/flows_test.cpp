@@ -5,11 +5,7 @@
 
 namespace {
 
-int32_t MakeFlows(CutPage& p) {
-  int32_t boxed = 0;
-  EXPECT_EQ(MakePageTextFlows(p.page, &boxed), zqStatusOK);
-  return boxed;
-}
+void MakeFlows(CutPage& p) { EXPECT_EQ(MakePageTextFlows(p.page), zqStatusOK); }
 
 TEST(Flows, FollowTheOrderOfWriting) {
   std::string rowByRow, upwards;

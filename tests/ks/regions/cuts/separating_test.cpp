@@ -113,12 +113,10 @@ TEST(FramedText, IsCutOutWhereAStraightCutFreesIt) {
     CutPage p(c.text);
     for (const zqRect& frame : c.frames) p.Candidate(frame, p.page.framedList.get());
     p.Candidate();
-    bool changed = false;
-    ASSERT_EQ(ProcessFramedRegs(p.page, &changed), zqStatusOK);
+    ASSERT_EQ(ProcessFramedRegs(p.page), zqStatusOK);
     EXPECT_EQ(p.LinesOfEach(), c.lines);
     EXPECT_EQ(p.Each(&zqRegCandidate::origin), c.origins);
     EXPECT_EQ(p.Each(&zqRegCandidate::columnNumb), c.columns);
-    EXPECT_EQ(changed, c.lines.size() > 1);
   }
 }
 
@@ -131,9 +129,8 @@ TEST(FigureCuts, ALargeFigureAcrossTheColumnsDividesTheTextRoundIt) {
   p.Candidate({0, 6600, 0, 3900});
   p.Candidate();
   p.Separator({2000, 2200}, {1000, 4500}, 80);
-  int32_t count = 0;
-  ASSERT_EQ(ExtractObstructingBigFigures(p.page, &count), zqStatusOK);
-  EXPECT_TRUE(count == 1 && picture.spansColumns);
+  ASSERT_EQ(ExtractObstructingBigFigures(p.page), zqStatusOK);
+  EXPECT_TRUE(picture.spansColumns);
   EXPECT_EQ(p.LinesOfEach(), (Counts{35, 9, 10}));
 }
 

@@ -185,8 +185,7 @@ TEST(Reconciling, AFigureInARegionGivesBackLinesBesideItsDrawing) {
 TEST(Reconciling, FugitiveLinesGoToTheRegionThatTheyTouch) {
   CutPage p(Lines(600, 3, 600, 2000) + Line({700, 780, 1900, 3000}) + Lines(3000, 1));
   const zqRegCandidate& region = Final(p, {0, 1000, 0, 2000});
-  bool changed = false;
-  CatchFugitiveLines(p.page, changed);
+  CatchFugitiveLines(p.page);
   EXPECT_EQ(std::ranges::count(p.page.lines, region.number, &zqTxtLn::regionNumb), 4);
   EXPECT_EQ(region.complex.BoundRect().right, 3000);
   EXPECT_EQ(p.page.lines.back().regionNumb, -1);
