@@ -787,6 +787,7 @@ bool zqFindSLandDEContainers::CheckFigureLinks(zqCSO& page) {
     });
     const std::vector<zqCSO*> drawn(others, annots.end());
     annots.erase(others, annots.end());
+    if (annots.size() < 2) continue;  // the rest are notes or fields
     const auto isOnMost = [&](const zqCSO* annot) {
       return std::ranges::any_of(drawn, [&](const zqCSO* picture) {
         return 2 * picture->m_visRect.CommonArea(annot->m_visRect) > picture->m_visRect.Area();
