@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/cells/find_spans.h"
 #include "ks/tables/cells/join_tables.h"
 #include "ks/tables/cells/make_rows_and_cells.h"
@@ -161,6 +162,16 @@ TEST(WhiteSpaceTables, LeaveTheTextBetweenThem) {
   EXPECT_EQ(page["text"]->Parent(), page.root.get());
 }
 
+/// Lets the page before have said a line.
+void SayOnPageBefore(zqPgPtrArray& records, const zqRect& place,
+                     std::initializer_list<const wchar_t*> pieces) {
+  auto* const line = new zqPGData;
+  line->m_rect = place;
+  line->m_pieces.resize(pieces.size());
+  std::ranges::copy(pieces, line->m_pieces.begin());
+  records.Add(line);
+}
+
 TEST(WhiteSpaceTables, LeaveTheRunningHeadAboveThem) {
   const std::vector<zqSegm> columns = {{600, 1100}, {1400, 1900}, {2500, 2600}};
   for (const bool runs : {true, false}) {
@@ -169,18 +180,29 @@ TEST(WhiteSpaceTables, LeaveTheRunningHeadAboveThem) {
     page.window->m_pageIndex = 1;
     auto* const records = new zqPgPtrArray;
     records->Add(nullptr);
-    auto* const before = new zqPGData;
-    before->m_rect = {700, 760, 600, 2600};
-    before->m_pieces.resize(3);
-    before->m_pieces[0] = runs ? L"Harbour" : L"Roads";
-    before->m_pieces[1] = L"Notes";
-    before->m_pieces[2] = L"6";
-    records->Add(before);
+    SayOnPageBefore(*records, {700, 760, 600, 2600}, {runs ? L"Harbour" : L"Roads", L"Notes", L"6"});
     zqKS::SetGlobalKeeper(zqKeeperDoc, "ParagraphData", records, zqOwned);
     ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
     EXPECT_EQ(CellsByRow(page), std::vector<uint32_t>(runs ? 9 : 10, 3));
     page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
   }
+}
+
+TEST(WhiteSpaceTables, AreNotMadeOfAHeadAndAFootAlone) {
+  const std::vector<zqSegm> columns = {{600, 1100}, {2500, 2600}};
+  TestPage page(kSheet + ("  Region\n" + Grid(700, 130, 1, columns, {"Harbour", "7"})) +
+                Grid(6000, 130, 1, columns, {"Notes", "7"}));
+  page.window->m_pageIndex = 1;
+  auto* const records = new zqPgPtrArray;
+  records->Add(nullptr);
+  SayOnPageBefore(*records, {700, 760, 600, 2600}, {L"Harbour", L"6"});
+  SayOnPageBefore(*records, {6000, 6060, 600, 2600}, {L"Notes", L"6"});
+  zqKS::SetGlobalKeeper(zqKeeperDoc, "ParagraphData", records, zqOwned);
+  ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
+  const std::vector<zqCSO*> regions = zqCollect(*page.root, zqTypeRegion);
+  EXPECT_EQ(regions.size(), 2u);
+  for (const zqCSO* region : regions) EXPECT_TRUE(region->m_visRect.IsValid() && region->NumKids(true) == 2);
+  page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 
 TEST(WhiteSpaceTables, KeepAllTheirRowsWhenJoined) {

@@ -54,12 +54,9 @@ void SeparateRunningRows(zqWSTPage& page) {
       if (const zqCSO* made = SplitOff(page, *region, RectOver(part, place.XProj()), upper))
         page.noTables.insert(made->m_serial);
     };
-    if (std::max(head, foot) == rows.size()) {
-      if (!rows.empty()) page.noTables.insert(region->m_serial);
-      continue;
-    }
-    if (head > 0) setApart(head, true);
-    if (foot > 0) setApart(rows.size() - foot, false);
+    if (head > 0 && head < rows.size()) setApart(head, true);
+    if (foot > 0 && head + foot < rows.size()) setApart(rows.size() - foot, false);
+    if (!rows.empty() && head + foot >= rows.size()) page.noTables.insert(region->m_serial);  // what is left
   }
 }
 
