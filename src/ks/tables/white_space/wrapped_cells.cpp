@@ -154,7 +154,7 @@ class CellLines {
         const zqWSTText *above = m_lines[row - 1][column].last, *own = m_lines[row][column].first;
         ended |= above && !own;
         if (own && (ended || !above || (IsValue(*above) && IsValue(*own)) ||
-                    (!IsOneCell(row) && EndsEarly(*above->line, *own->line, m_ends[column]))))
+                    (!HasOneCell(row) && EndsEarly(*above->line, *own->line, m_ends[column]))))
           return false;
       }
     }
@@ -180,7 +180,7 @@ class CellLines {
     return false;
   }
   /// Whether the line has text in one cell only, below some: then no value can come apart from its name.
-  bool IsOneCell(size_t row) const {
+  bool HasOneCell(size_t row) const {
     for (size_t column = 0; column < m_ends.size(); ++column)
       if (IsOnlyCell(row, column)) {
         const zqSegm text = m_lines[row][column].last->rect.XProj();
@@ -272,7 +272,7 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
       ++joined;
       leaving += cells.LeavesCellBehind(row);
       within += cells.BeginsWithinSentence(first, row);
-      alone += cells.IsOneCell(row);
+      alone += cells.HasOneCell(row);
     }
   }
   const bool areCells = 2 * within >= joined || 2 * uneven >= wrapped || alone == joined;
