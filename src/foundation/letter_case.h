@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <string_view>
 
 /// What the living alphabets know of upper and lower case. Most scripts have letters of one kind only.
 enum class zqLetterCase : std::uint8_t { kNoLetter, kCapital, kSmall, kWithoutCase };
@@ -12,3 +13,6 @@ inline bool IsLetter(wchar_t c) { return CaseOf(c) != zqLetterCase::kNoLetter; }
 inline bool IsSmallLetter(wchar_t c) { return CaseOf(c) == zqLetterCase::kSmall; }
 /// A letter that no text in capitals has.
 inline bool IsNoCapital(wchar_t c) { return IsLetter(c) && CaseOf(c) != zqLetterCase::kCapital; }
+
+/// Signs of mathematics that stand for a quantity as letters do.
+inline constexpr std::wstring_view kQuantitySigns = L"\u2202\u2206\u2207\u221E";

@@ -35,10 +35,9 @@ constexpr wchar_t kMathematical = 0xD835;
 
 /// Or digits, or signs that stand for a quantity as letters do.
 bool HasLetters(zqTextRun* run) {
-  constexpr std::wstring_view kQuantities = L"\u2202\u2206\u2207\u221E";
   return run->HasGlyphType(~uint32_t{zqGlyphPunct | zqGlyphSymbol | zqGlyphOther}) ||
          std::ranges::any_of(View(run->m_unicode), [](wchar_t c) {
-           return c == kMathematical || IsLetter(c) || IsOneOf(c, kQuantities);
+           return c == kMathematical || IsLetter(c) || IsOneOf(c, kQuantitySigns);
          });
 }
 

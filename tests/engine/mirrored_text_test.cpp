@@ -1,0 +1,106 @@
+#include "engine/mirrored_text.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "model/obj_iter.h"
+#include "model/text_run.h"
+#include "tests/model/page_text.h"
+
+namespace {
+
+std::vector<zqTextRun*> RunsOf(zqCSO& page) {
+  std::vector<zqTextRun*> found;
+  zqObjBag_It<zqCSO> runs(page, zqTypeTextRun);
+  while (zqCSO* run = runs++) found.push_back(static_cast<zqTextRun*>(run));
+  return found;
+}
+
+// The places are those in the mirror: what is drawn further to the right has the smaller ones.
+TEST(MirroredText, WhatIsReadFromTheLeftIsOnePiece) {
+  const struct {
+    const char* what;
+    const char* page;
+    const wchar_t* read;
+  } cases[] = {
+      {"a formula", R"(Page
+        TextRun "אב" y1000..1070 x970..1070
+        TextRun "1" y1000..1070 x900..950
+        TextRun "<" y1020..1070 x830..880
+        TextRun "x" y1020..1070 x760..810
+        TextRun "<" y1020..1070 x690..740
+        TextRun "2" y1000..1070 x620..670
+        TextRun "גד" y1000..1070 x500..600)",
+       L"גד 1 < x < 2 אב"},
+      {"one in the digits of the other script", R"(Page
+        TextRun "٥" y1000..1070 x900..950
+        TextRun "=" y1020..1070 x830..880
+        TextRun "٣" y1000..1070 x760..810)",
+       L"٣ = ٥"},
+      {"a sum with its limit below", R"(Page
+        TextRun "lim" y1000..1070 x800..940
+        TextRun "x" y1090..1125 x900..935 size=8
+        TextRun "→0" y1090..1125 x810..895 size=8
+        TextRun "f" y1000..1070 x740..780)",
+       L"lim x →0 f"},
+      {"a letter with a prime", R"(Page
+        TextRun "A" y1000..1070 x900..960
+        TextRun "′" y980..1025 x875..895 size=8
+        TextRun "." y1060..1070 x820..830)",
+       L". A ′"},
+      {"brackets, and the end of the sentence round them", R"-(Page
+        TextRun "." y1060..1070 x960..970
+        TextRun "(" y1000..1090 x910..940
+        TextRun "x" y1020..1070 x860..910
+        TextRun ")" y1000..1090 x830..860)-",
+       L"( x ) ."},
+      {"brackets of the text round a number", R"-(Page
+        TextRun ")" y1000..1090 x910..940
+        TextRun "45" y1000..1070 x810..910
+        TextRun "(" y1000..1090 x780..810)-",
+       L"( 45 )"},
+      {"an interval without its ends", R"(Page
+        TextRun "]" y1000..1090 x910..940
+        TextRun "0;" y1000..1070 x830..910
+        TextRun "+∞" y1000..1070 x730..820
+        TextRun "[" y1000..1090 x700..730)",
+       L"] 0; +∞ ["},
+      {"numbers that follow each other", R"(Page
+        TextRun "10" y1000..1070 x900..1000
+        TextRun "20" y1000..1070 x775..875)",
+       L"20 10"},
+      {"a sentence with a dash", R"(Page
+        TextRun "sample" y1000..1070 x800..1100
+        TextRun "—" y1040..1050 x670..765
+        TextRun "This" y1000..1070 x450..635)",
+       L"sample — This"},
+  };
+  for (const auto& test : cases) {
+    const TestPage page(test.page);
+    zqMirrored::TurnWordsRound(*page.root);
+    std::vector<zqTextRun*> runs = RunsOf(*page.root);
+    std::ranges::stable_sort(runs, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
+    std::wstring read;
+    for (const zqTextRun* run : runs) read += (read.empty() ? L"" : L" ") + std::wstring(run->m_unicode + 0);
+    EXPECT_EQ(read, test.read) << test.what;
+  }
+}
+
+TEST(MirroredText, LinksAndBarsAreTurnedWithTheirText) {
+  const TestPage page(R"(Page
+    TextRun "see page" y1000..1070 x700..1000
+    TextRun "5" y1000..1070 x630..680 @number
+    Annot y990..1080 x625..685 kind=Link @link
+    TextRun "y" y1300..1370 x900..950
+    TextRun "=" y1320..1350 x830..880
+    TextRun "1" y1250..1320 x760..810 @part
+    HorzLine y1333..1337 x760..810 @bar)");
+  zqMirrored::TurnWordsRound(*page.root);
+  EXPECT_EQ(page["number"]->m_visRect.Center().x, page["link"]->m_visRect.Center().x);
+  EXPECT_EQ(page["part"]->m_visRect.Center().x, page["bar"]->m_visRect.Center().x);
+}
+
+}  // namespace
