@@ -45,6 +45,7 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
       if (page != nullptr && mirrored) zqMirrored::TurnWordsRound(*page);
       if (page != nullptr && columns.Prevails()) columns.StandUp(*page);
     }
+    if (page != nullptr) zqMirrored::FindLettersInOrder(*page);
   }
   if (page == nullptr) SetStatus(zqStateLoadFailed, true);
   if (HasStatus(zqStateLoadCancelled)) return SetError(error, zqErrUserCancel, label);

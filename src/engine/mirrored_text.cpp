@@ -216,6 +216,32 @@ bool zqMirrored::IsReadFromRight(zqCSO& text) {
   return letters.fromRight > letters.fromLeft;
 }
 
+void zqMirrored::FindLettersInOrder(zqCSO& page) {
+  std::vector<zqTextRun*> alone;
+  int64_t inOrder = 0, against = 0;
+  const zqTextRun* last = nullptr;
+  zqObjBag_It<zqCSO> runs(page, zqTypeTextRun);
+  while (zqCSO* object = runs++) {
+    auto& run = static_cast<zqTextRun&>(*object);
+    if (!run.m_reversedChars || !run.m_visRect.IsValid()) continue;  // as marks, which have no width
+    if (const int32_t codes = run.m_codeTextCounts.length(); codes > 1) {
+      against += codes - 1;
+      last = nullptr;
+      continue;
+    }
+    if (last != nullptr && 2 * GapAcross(last->m_visRect, run) < -HeightOf(run) &&
+        5 * GapBeside(last->m_visRect, run) < HeightOf(run)) {
+      const bool onwards = (run.m_advance & zqAdvanceLeft) != 0 ? run.m_visRect.left < last->m_visRect.left
+                                                                : run.m_visRect.left > last->m_visRect.left;
+      ++(onwards ? against : inOrder);
+    }
+    alone.push_back(&run);
+    last = &run;
+  }
+  if (inOrder <= against) return;
+  for (zqTextRun* run : alone) run->m_reversedChars = false;
+}
+
 void zqMirrored::TurnWordsRound(zqCSO& mirrored) {
   std::vector<zqTextRun*> level;
   zqObjBag_It<zqCSO> runs(mirrored, zqTypeTextRun);

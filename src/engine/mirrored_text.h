@@ -10,6 +10,9 @@ namespace zqMirrored {
 /// Whether a page, as it lies in the file, is one of text from the right, with few words from the left. Where
 /// there are more, they have lines and lists of their own, which begin at the left.
 bool Prevails(zqCSO& page);
+/// Letters from the right are taken to be stored backwards, as most pages draw them from the left. Some draw
+/// them one by one from the right: there they are in their order, and the marks follow theirs.
+void FindLettersInOrder(zqCSO& page);
 /// On the same page, loaded anew and mirrored, numbers and words from the left run backwards. Turns them
 /// round, each where it stands.
 void TurnWordsRound(zqCSO& mirrored);

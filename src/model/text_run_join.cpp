@@ -290,6 +290,11 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
     return isNear(gap, *this) || (bothWays && isNear(gapBack, other));
   };
   if (close(0) || (allowSpace && close(1))) return true;
+  // Joined letters from the right reach over each other.
+  if (HasGlyphType(zqGlyphRightToLeft) && other.HasGlyphType(zqGlyphRightToLeft) &&
+      m_fontId == other.m_fontId && base == otherBase && gap < 0 && -gap <= edges.Block(a) &&
+      edges.Start(a) < edges.Start(b))
+    return true;
   // The dots of a leader may be set closer than they are wide.
   if (flatSigns && IsDotted(*this) && IsDotted(other) && edges.Start(a) < edges.Start(b) &&
       edges.Start(b) < edges.End(a))

@@ -103,4 +103,36 @@ TEST(MirroredText, LinksAndBarsAreTurnedWithTheirText) {
   EXPECT_EQ(page["part"]->m_visRect.Center().x, page["bar"]->m_visRect.Center().x);
 }
 
+TEST(MirroredText, LettersDrawnFromTheRightAreInOrder) {
+  const struct {
+    const char* what;
+    const char* page;
+    bool reversed;
+  } cases[] = {
+      {"one by one from the right, with a mark", R"(Page
+        TextRun "א" y1000..1070 x900..950 reversed
+        TextRun "ְ" y1000..1070 x890..891
+        TextRun "ב" y1000..1070 x850..900 reversed
+        TextRun "ג" y1000..1070 x800..850 reversed)",
+       false},
+      {"one by one from the left", R"(Page
+        TextRun "א" y1000..1070 x800..850 reversed
+        TextRun "ב" y1000..1070 x850..900 reversed
+        TextRun "ג" y1000..1070 x900..950 reversed)",
+       true},
+      {"words of several letters", R"(Page
+        TextRun "אבגד" y1000..1070 x900..1100 reversed
+        TextRun "ב" y1000..1070 x850..900 reversed
+        TextRun "ג" y1000..1070 x800..850 reversed)",
+       true},
+  };
+  for (const auto& test : cases) {
+    const TestPage page(test.page);
+    zqMirrored::FindLettersInOrder(*page.root);
+    for (const zqTextRun* run : RunsOf(*page.root)) {
+      if (run->m_visRect.Width() > 1) EXPECT_EQ(run->m_reversedChars, test.reversed) << test.what;
+    }
+  }
+}
+
 }  // namespace

@@ -166,7 +166,8 @@ bool StandsOverLetter(zqTextRun& mark, zqTextRun& letter) {
   }
   const zqEdges edges = letter.Edges();
   const zqRect &at = mark.m_visRect, &text = letter.m_visRect;
-  const int32_t reach = edges.Block(text) / 2;
+  // The mark of a slim letter stands over the next one.
+  const int32_t reach = std::max(edges.Block(text) / 2, EmOf(letter) / 3);
   return edges.Start(at) >= edges.Start(text) - reach && edges.End(at) <= edges.End(text) + reach &&
          edges.Before(at) <= edges.After(text) + reach && edges.After(at) >= edges.Before(text) - reach;
 }
