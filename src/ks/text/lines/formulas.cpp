@@ -539,7 +539,10 @@ zqTextRun* HostOf(const PageRuns& page, const Script& script) {
     const int64_t behind = int64_t{rect.left} - r.right;
     const int64_t above = int64_t{r.top} - rect.bottom, below = int64_t{rect.top} - r.bottom;
     const int64_t apart = std::max({above, below, int64_t{0}});
-    const int32_t size = isLabel ? EmOf(*run) : LetterSize(page, *run);
+    // Letters from the right are set in larger type than others beside them.
+    const int32_t size = isLabel                                 ? EmOf(*run)
+                         : run->HasGlyphType(zqGlyphRightToLeft) ? 4 * EmOf(*run) / 5
+                                                                 : LetterSize(page, *run);
     if (4 * behind > -em && 2 * behind < em && GoesOnFrom(page, script, *run) && !page.HasBetween(r, rect) &&
         (before == nullptr || r.right > before->m_visRect.right))
       before = run;
