@@ -76,9 +76,13 @@ bool IsEquation(const zqTmpStr<wchar_t>& text) {
 }
 
 bool HasLongWord(std::wstring_view text) {
-  constexpr int kFewestLetters = 3;
+  constexpr int kFewestLetters = 3, kFewestSyllables = 2;  // most words of the far east have no more
   const auto isLetter = [](wchar_t c, bool wanted) { return IsLetter(c) == wanted; };
-  return std::search_n(text.begin(), text.end(), kFewestLetters, true, isLetter) != text.end();
+  const auto isSyllable = [](wchar_t c, bool wanted) {
+    return (IsLetter(c) && ((c >= 0x3040 && c <= 0x9FFF) || (c >= 0xAC00 && c <= 0xD7AF))) == wanted;
+  };
+  return std::search_n(text.begin(), text.end(), kFewestLetters, true, isLetter) != text.end() ||
+         std::search_n(text.begin(), text.end(), kFewestSyllables, true, isSyllable) != text.end();
 }
 
 bool IsNameWithValue(std::wstring_view text) {
