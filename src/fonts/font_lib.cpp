@@ -14,6 +14,7 @@
 #include "fonts/to_unicode.h"
 #include "fonts/truetype.h"
 #include "fonts/type0.h"
+#include "fonts/type1.h"
 #include "host/frame.h"
 #include "host/object_read.h"
 
@@ -339,5 +340,6 @@ bool IsBoldWithoutName(const _t_FTFontData& font) {
   const ObxObj described = hostArrayLength(descendants) == 1 ? HostArrayGet(descendants, 0) : font.dict;
   const ObxObj descriptor = HostDictGet(described, FT_FontDescriptor_K);
   return (hostInteger(HostDictGet(descriptor, FT_Flags_K)).value_or(0) & kForceBold) != 0 ||
+         IsBoldType1(HostDictGet(descriptor, FT_FontFile_K)) ||
          IsBoldProgram(HostDictGet(descriptor, FT_FontFile2_K));
 }

@@ -9,6 +9,7 @@
 #include "fonts/ps_tokens.h"
 #include "fonts/standard_fonts.h"
 #include "fonts/streams.h"
+#include "host/object_read.h"
 #include "host/objects.h"
 
 namespace {
@@ -94,4 +95,18 @@ bool MayHaveType1Glyph(ObxObj stream, const std::string& name) {
     key = ((byte + key) * 52845 + 22719) & 0xFFFF;
   }
   return names.find("/CharStrings") == names.npos || names.find("/" + name + " ") != names.npos;
+}
+
+bool IsBoldType1(ObxObj stream) {
+  if (!hostIs(stream, kHostStreamObj)) return false;
+  const OpenStream source(HostStreamOpenDecoded(stream, kHostStreamDecoded));
+  const auto tokenizer = CreateStmTokenizer(StmHostStreamRead, source.get());
+  TokenWindow tokens;
+  bool isBold = false, isSlanted = false;
+  while (NextStmToken(tokenizer.get(), tokens.next()) == kStmOk && !tokens.isOperator(0, "eexec")) {
+    if (tokens.back(1).kind != kStmName) continue;
+    if (tokens.back(1).text == "/Weight") isBold = tokens.back(0).text == "Bold";
+    if (tokens.back(1).text == "/ItalicAngle") isSlanted = tokens.back(0).value != 0;
+  }
+  return isBold && !isSlanted;
 }

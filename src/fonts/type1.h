@@ -14,3 +14,7 @@ std::int32_t ParseType1Bytes(const std::uint8_t* data, std::int32_t length, _t_F
 
 /// False when the program ("FontFile") is known to have no glyph of that name.
 bool MayHaveType1Glyph(ObxObj stream, const std::string& name);
+
+/// Whether the program ("FontFile") says that its letters are bold and upright: slanted ones may be the signs
+/// of formulas. False for what is no stream.
+bool IsBoldType1(ObxObj stream);

@@ -18,7 +18,7 @@ def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Hel
     for i, content in enumerate(contents):
         objects += [f"<</Type/Page/Parent 2 0 R/Contents {4 + 2 * i} 0 R>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
-    objects.append(bold_program())
+    objects += [bold_program(), bold_type1()]
     file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
     for number, body in enumerate(objects, 1):
         table += f"{len(file):010} 00000 n \n"
@@ -26,17 +26,23 @@ def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Hel
     return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
 
 
-def nameless_font(program, name="QWERTY+TT4A6t00"):
+def nameless_font(program, name="QWERTY+TT4A6t00", subtype="TrueType", key="FontFile2"):
     """Its name tells no weight. The program is that object's."""
     widths = " 556" * 95
-    return (f"<</Type/Font/Subtype/TrueType/BaseFont/{name}/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[{widths}]"
-            f"/FontDescriptor<</Type/FontDescriptor/FontName/{name}/Flags 32/FontFile2 {program} 0 R>>>>")
+    return (f"<</Type/Font/Subtype/{subtype}/BaseFont/{name}/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[{widths}]"
+            f"/FontDescriptor<</Type/FontDescriptor/FontName/{name}/Flags 32/{key} {program} 0 R>>>>")
 
 
 def bold_program():
     """A TrueType program with nothing but its "head", which says that the letters are bold."""
     program = "000100000001000000000000" + "68656164000000000000001c00000036" + "00" * 44 + "0001" + "00" * 8
     return f"<</Filter/ASCIIHexDecode/Length {len(program)}>>stream\n{program}\nendstream"
+
+
+def bold_type1():
+    """The clear text of a Type 1 program, which names its weight."""
+    program = "%!PS-AdobeFont-1.0: SX1000\n/FontInfo 2 dict dup begin /Weight (Bold) def end def /Encoding StandardEncoding def currentfile eexec "
+    return f"<</Length {len(program)}>>stream\n{program}\nendstream"
 
 
 def chapters(count):
@@ -598,6 +604,8 @@ def main():
         numbered = [text.strip() for _, tag, text in elements(host, place / "numbered.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "regular.pdf").write_text(pdf([*map(with_small_headings, chapters(4))], bold=nameless_font(11, "QWERTY+Sans-Regular")))
         regular = [text.strip() for _, tag, text in elements(host, place / "regular.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "stated.pdf").write_text(pdf([*map(with_small_headings, chapters(4))], bold=nameless_font(12, "QWERTY+SX1000", "Type1", "FontFile")))
+        stated = [text.strip() for _, tag, text in elements(host, place / "stated.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "courses.pdf").write_text(pdf(courses()))
         taught = [text.split()[0] for _, tag, text in elements(host, place / "courses.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "contract.pdf").write_text(pdf([contract()]))
@@ -786,6 +794,7 @@ def main():
         "bold titles, and bold words before others": (leads[:4], ["Water", "Water fees (yearly)", "Roads", "Roads fees (yearly)"]),
         "bold by their drawing": (drawn, leads),
         "bold by the program of a font without a name": (numbered, leads),
+        "bold by the weight that the program of a font names": (stated, leads),
         "regular by its name, whatever the program says": ([title for title in regular if title in leads and "fees" in title], []),
         "names before a longer remark": (taught, ["Nets", "Lamps", "Boats", "Ice"]),
         "titles between clauses": ([text[:2] for _, tag, text in clauses if re.fullmatch(r"H\d", tag)], ["1.", "2.", "3."]),
