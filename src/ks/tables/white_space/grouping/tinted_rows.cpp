@@ -243,12 +243,29 @@ class TintedRows {
     }
     int32_t bare = 0;
     for (const Row& row : BareRowsIn({BottomOf(m_rows.back()), INT32_MAX})) {
-      if (!BelongsBeside(row, BottomOf(m_rows.back()), m_margin * (1 + (bare > 0)))) break;
+      if (!StandsBeside(row, BottomOf(m_rows.back()), m_margin * (1 + (bare > 0))) ||
+          !(IsRow(row) || IsNextInTurn(row)))
+        break;
       m_rows.push_back(row);
       if (++bare == 1 && inTurn) break;
     }
     // Where only the head has tints, they do not tell the rows.
     if (bare > 1) m_rows.clear();
+  }
+  /// Whether it stands below the last tint as the bare rows do below theirs. Such a row may have nothing but
+  /// its name; a note stands nearer or farther, or runs on under the other columns.
+  bool IsNextInTurn(const Row& row) const {
+    const auto drop = [](const Row& above, const Row& bare) {
+      return BaselineOf(bare.text.lines.front()) - above.tint.bottom;
+    };
+    const auto standsAlike = [&](const Row& above, const Row& bare) {
+      const int32_t same = bare.text.lineHeight / 10;
+      return above.tint.IsValid() && !bare.tint.IsValid() &&
+             Apart(bare.text.place.left, row.text.place.left) <= same &&
+             Apart(drop(above, bare), drop(m_rows.back(), row)) <= same;
+    };
+    return m_rows.back().tint.IsValid() && CellsOf(row) == 1 &&
+           std::ranges::adjacent_find(m_rows, standsAlike) != m_rows.end();
   }
   /// Whether it stands alone above the heads of all columns, and is not the upper line of one.
   bool IsTitleAbove(const Row& row, const OneDSet& heads) const {
