@@ -56,9 +56,7 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
     if (Crosses(line, element.rect) || (!picture && shape.Contains(body, kHeld))) return true;
     running = true;
   }
-  return picture && running &&
-         (element.rect.Contains(page.textRect, 100) ||
-          2 * text.CommonArea(element.rect) >= element.rect.Area());
+  return picture && running && (element.rect.Contains(page.textRect, 100) || IsGroundOf(text, element.rect));
 }
 
 /// Bands, side bars and backgrounds run off the sheet on two sides or more. A drawing keeps clear of the
@@ -124,13 +122,23 @@ bool MarksWords(const zqRegionPage& page, const zqGraphicElem& element) {
   return false;
 }
 
+/// Whether two pictures are strips or tiles of one: side by side they fill a rectangle.
+bool ArePiecesOfOne(const zqRect& a, const zqRect& b) {
+  constexpr int32_t kRounding = 2;  // units
+  const zqRect both = Enclosing(a, b);
+  return !RectsOverlap(Inflated(a, -kRounding), b) &&
+         AreaOf(both) - AreaOf(a) - AreaOf(b) <= int64_t{kRounding} * LongerSide(both);
+}
+
 /// Stripes, the lines of a grid, the letters of a drawn word, frames of text in a frame. A drawing within a
-/// frame is none of these.
+/// frame is none of these, nor is a photo without text that lies on another.
 bool AreOfOnePattern(const zqGraphicElem& a, const zqGraphicElem& b) {
   if (a.csoType != b.csoType || !a.cso->SameColor(*b.cso, true, true)) return false;
   if (!a.IsLine()) {
     const bool holdsText = b.crossedLineCount + b.enclosedLineCount > 0;
-    return RectsOverlap(Inflated(a.rect, 1), b.rect) && (holdsText || !a.rect.Contains(b.rect, 100));
+    const bool photos = a.csoType == zqTypeImage && !IsShading(a.cso) && !IsShading(b.cso);
+    const bool goesOn = photos ? ArePiecesOfOne(a.rect, b.rect) : !a.rect.Contains(b.rect, 100);
+    return RectsOverlap(Inflated(a.rect, 1), b.rect) && (holdsText || goesOn);
   }
   const bool horizontal = a.grType == zqGrHorzLine;
   return a.grType == b.grType && ExtentAlong(a.rect, horizontal) == ExtentAlong(b.rect, horizontal);
@@ -172,6 +180,10 @@ bool IsPassedOver(const zqRegionPage& page, const zqGraphicElem& element) {
 }
 
 }  // namespace
+
+bool IsGroundOf(const zqRect& text, const zqRect& picture) {
+  return 2 * text.CommonArea(picture) >= picture.Area();
+}
 
 void SetGroundsAside(zqRegionPage& page) {
   std::vector<zqGraphicElem*> grounds, others;
