@@ -13,6 +13,7 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/stage/grounds.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
@@ -406,11 +407,36 @@ bool IsOfChart(const zqTblPrototype& grid, zqCSO& page) {
          });
 }
 
+/// Whether its boxes are drawn on a picture that fills the grid and has little text on it, as remarks on a
+/// screenshot are. A picture that fills a cell has no other box on it.
+bool IsDrawnOnPicture(const zqTblPrototype& grid, zqCSO& page) {
+  constexpr int32_t kInside = 75;  // percent
+  const auto hasBoxes = [&](const zqRect& picture) {
+    zqRect cell;
+    for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
+      for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col)
+        if (grid.GetCell(row, col, nullptr, nullptr, &cell, nullptr, 0) && picture.Contains(cell, kInside) &&
+            !cell.Contains(picture, kInside))
+          return true;
+    return false;
+  };
+  return std::ranges::any_of(ObjectsUnder(page, zqTypeImage | zqTypeCompressed), [&](zqCSO* object) {
+    const zqRect& picture = VisibleRectOf(*object);
+    if (IsShading(object) || !grid.outerRect.Contains(picture, 100) ||
+        2 * AreaOf(picture) < AreaOf(grid.outerRect) || !hasBoxes(picture))
+      return false;
+    zqRect text;
+    for (zqCSO* line : LooseTexts(&page))
+      if (RectsOverlap(VisibleRectOf(*line), picture)) text.Enclose(VisibleRectOf(*line));
+    return !IsGroundOf(text, picture);
+  });
+}
+
 }  // namespace
 
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || CutsFrame(grid, page) ||
-         HoldsFormRows(grid, page) || IsOfChart(grid, page);
+         HoldsFormRows(grid, page) || IsOfChart(grid, page) || IsDrawnOnPicture(grid, page);
 }
 
 bool HasScale(const zqTblPrototype& grid, zqCSO& page) {

@@ -32,6 +32,7 @@ bool InterruptsText(zqCSO& page, const zqRect& rect);
 /// - What cuts through a frame with text in it is a line that leads there, as in a family tree.
 /// - The edges of bars, and the lines behind them, are a chart's.
 /// - The rules of a form part the places for the answers, and its rows are written across them.
+/// - Boxes on a picture that fills the grid are remarks on it.
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page);
 
 /// By check boxes, fill-in lines among the page's beams, and size.
