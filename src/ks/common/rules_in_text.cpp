@@ -28,6 +28,12 @@ bool IsNumber(const zqTextRun& run) {
          text.find(L'=') == text.npos;
 }
 
+/// The bar over what stands under a root begins where the sign ends, which hangs from its baseline.
+bool EndsWithRoot(const zqTextRun& run) {
+  constexpr wchar_t kRoot = 0x221A;
+  return View(Trimmed(run.m_unicode)).ends_with(kRoot);
+}
+
 }  // namespace
 
 zqRulesInText::zqRulesInText(zqCSO& page) {
@@ -57,17 +63,20 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
     const zqRect& place = run.m_visRect;
     const int64_t gapBefore = std::max(int64_t{rule.left} - place.right, int64_t{0});
     const int64_t gapBehind = std::max(int64_t{place.left} - rule.right, int64_t{0});
-    if (place.left < rule.left && gapBefore <= em && gapBefore < before) {
+    // Farther away than a wide blank is the text of the next column.
+    const int64_t reach = em / 2;
+    if (place.left < rule.left && gapBefore <= reach && gapBefore < before) {
       before = gapBefore;
       answer.before = &run;
     }
-    if (place.right > rule.right && gapBehind <= em && gapBehind < behind) {
+    if (place.right > rule.right && gapBehind <= reach && gapBehind < behind) {
       behind = gapBehind;
       answer.behind = &run;
     }
   }
   if (hasWords) return {zqRuleInText::kUnderline};
   if (!isFree || (answer.before == nullptr && answer.behind == nullptr)) return {};
+  if (answer.before != nullptr && EndsWithRoot(*answer.before)) return {};
   // It may also lead from a name to its value.
   const bool leads = answer.before != nullptr && answer.behind != nullptr && IsNumber(*answer.behind) &&
                      rule.Width() > kLongGap * EmOf(*answer.behind);
