@@ -110,7 +110,8 @@ bool zqFindUrlEmailKS::CheckForURL(const Text& word, bool farEast, zqLinkType& t
     return false;
   }
   uri += word;
-  return true;
+  // The end of a line may have cut the name of the host.
+  return Find(uri, "://www") != uri.length() - 6;
 }
 
 void zqFindUrlEmailKS::GetLinks(zqCSO& paragraph) {

@@ -89,7 +89,8 @@ TEST(LinkWords, AddressesGetASchemeAndScriptsNoLink) {
       {"harbour.network", ""},
       {"12.05.2004", ""},
       {"finished.It", ""},
-      {"www.a.b", ""}};
+      {"www.a.b", ""},
+      {"https://www", ""}};
   for (const auto& [word, expected] : cases) {
     zqLinkType type = zqLinkSpare;
     Text uri;
