@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr ptrdiff_t kFewest = 4;  // a letter and its marks are no more
-
 /// From the first of these runs to the last, nothing is heard.
 void Silence(zqCSO& page, const zqTextRun& first, const zqTextRun& last) {
   constexpr wchar_t kNothing = 0xAD;  // a character that readers skip
@@ -45,6 +43,7 @@ bool IsSetOver(zqTextRun& run, zqTextRun& before) {
 }
 
 bool HoldSlices(zqCSO& page) {
+  constexpr ptrdiff_t kFewest = 4;                   // a letter and its marks are no more
   constexpr int32_t kSmallest = zqUnitsPerInch / 2;  // a sign may be put together as well
   const std::vector<zqTextRun*> runs = zqRunsOf(page);
   for (auto begin = runs.begin(), end = begin; begin != runs.end(); begin = end) {
@@ -86,7 +85,8 @@ class Board {
     return true;
   }
   bool IsOne() const {
-    return m_rows >= kFewest && m_place.Width() >= kFewest * EmOf(*m_runs.back()) &&
+    constexpr int32_t kFewestSquares = 4;  // each way
+    return m_rows >= kFewestSquares && m_place.Width() >= kFewestSquares * EmOf(*m_runs.back()) &&
            IsSame(m_runs.back()->m_visRect.right, m_place.right);
   }
   const std::vector<zqTextRun*>& Runs() const { return m_runs; }
@@ -103,7 +103,7 @@ class Board {
   std::vector<zqTextRun*> m_runs;
   zqRect m_place;
   int32_t m_baseLine = 0;
-  ptrdiff_t m_rows = 1;
+  int32_t m_rows = 1;
 };
 
 /// Boards with what is drawn beside them, not farther than a square is wide, and the letters and numbers of
@@ -178,10 +178,12 @@ bool IsOn(const zqRect& stave, const zqTextRun& run) {
 
 /// Whether a text has as many letters in a row as no sign of dynamics has.
 bool HasWord(const zqTextRun& run) {
+  constexpr int kFewestLetters = 4;
   const auto isLetter = [](wchar_t c) { return (c >= L'a' && c <= L'z') || (c >= L'A' && c <= L'Z'); };
-  ptrdiff_t letters = 0;
-  return std::ranges::any_of(View(run.m_unicode),
-                             [&](wchar_t c) { return (letters = isLetter(c) ? letters + 1 : 0) >= kFewest; });
+  int letters = 0;
+  return std::ranges::any_of(View(run.m_unicode), [&](wchar_t c) {
+    return (letters = isLetter(c) ? letters + 1 : 0) >= kFewestLetters;
+  });
 }
 
 /// The fonts that are set across the lines of staves, or beside them without carrying the text any further,

@@ -169,7 +169,7 @@ bool zqPutColumnsInTurn(zqCSO& page) {
     const Stretch stretch{std::span(lines).subspan(i)};
     const Lines order = stretch.InTurn();
     if (order != stretch.AsWritten() && !Rearrange(stretch.AsWritten(), order)) return false;
-    i += stretch.AsWritten().size();
+    i += std::max(stretch.AsWritten().size(), size_t{1});  // a line without a width is in no stretch
   }
   return true;
 }

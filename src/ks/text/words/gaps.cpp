@@ -1,6 +1,10 @@
 #include "ks/text/words/gaps.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "foundation/rect_index.h"
@@ -91,21 +95,38 @@ int32_t FirstBehind(const zqTextRun& run, const zqRect& rule) {
   return 0;
 }
 
+/// Cuts the runs whose blanks stand on gaps there, each from its end.
+bool PartAtGaps(const zqRulesInText& text, const std::vector<zqRect>& rules) {
+  std::map<uint32_t, std::pair<zqTextRun*, std::set<uint32_t, std::greater<>>>> cuts;  // by the run's serial
+  for (const zqRect& rule : rules) {
+    const auto [kind, before, behind] = text.WhatIs(rule);
+    if (kind != zqRuleInText::kGap || before != behind) continue;
+    const auto at = static_cast<uint32_t>(FirstBehind(*before, rule));
+    if (at == 0 || !before->CanSplitRun(at)) continue;
+    auto& [run, places] = cuts[before->m_serial];
+    run = before;
+    places.insert(at);
+  }
+  for (auto& [serial, cut] : cuts) {
+    auto& [run, places] = cut;
+    zqTextRun* rest = nullptr;
+    for (const uint32_t at : places)
+      if (!zqTextRun::SplitRun(at, run, rest)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 bool zqTellGaps(zqCSO& page) {
   const std::vector<zqRect> rules = Drawings(page).FreeRules();
   if (rules.empty()) return true;
   zqRulesInText text(page);
+  if (!PartAtGaps(text, rules)) return false;
+  text = zqRulesInText(page);
   for (const zqRect& rule : rules) {
-    auto [kind, before, behind] = text.WhatIs(rule);
-    if (kind != zqRuleInText::kGap) continue;
-    if (before == behind) {  // the blanks of one text stand on it
-      const auto at = static_cast<uint32_t>(FirstBehind(*before, rule));
-      if (at == 0 || !before->CanSplitRun(at)) continue;
-      if (!zqTextRun::SplitRun(at, before, behind)) return false;
-      text = zqRulesInText(page);
-    }
+    const auto [kind, before, behind] = text.WhatIs(rule);
+    if (kind != zqRuleInText::kGap || before == behind) continue;
     // A number alone may be the label of an item, which says nothing else.
     const bool isLabel = before != nullptr && !HasLongWord(View(before->m_unicode));
     const bool goesBefore = before == nullptr || (isLabel && behind != nullptr);
