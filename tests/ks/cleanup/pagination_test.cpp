@@ -283,6 +283,19 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {3, "Locks", true},
         {0, "ROADS", false, 3000},
         {2, "Locks and gates", false, 3000}}},
+      {"heads right above the titles that they say",
+       4,
+       false,
+       {{1, "Roads", true},
+        {2, "Locks", true},
+        {3, "Boats", true},
+        {1, "Roads", false, 450, 14},
+        {2, "Locks", false, 450, 14},
+        {3, "Boats", false, 450, 14}}},
+      {"lines right above a larger one on a single page",
+       4,
+       false,
+       {{1, "Roads", false}, {1, "Roads", false, 450, 14}, {2, "Locks", false, 450, 14}}},
       {"heads that change with each page",
        3,
        false,
@@ -515,6 +528,38 @@ TEST(Pagination, AHeadKeepsItsPlaceThoughATableIsTurnedBelowIt) {
   for (const zqPGData* head : heads) EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << head->m_page;
 }
 
+// The number of the other page is drawn.
+TEST(Pagination, AFootIsHeardOnceThoughOneOfThemHasANumber) {
+  Document document(5);
+  for (int32_t page = 0; page < 5; ++page)
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+        .m_lineCount = 40;
+  const zqPGData& first = document.Add(2, "Harbour Office", kTop, {6200, 6280, 600, 1500});
+  const zqPGData& second = document.Add(4, "Harbour Office 17", kTop, {6200, 6280, 600, 1700});
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  EXPECT_TRUE(zqIsPageLocation(first.m_artifactLocation));
+  EXPECT_FALSE(zqIsPageLocation(second.m_artifactLocation));
+}
+
+// Where it crosses text, its page has made it an artifact already. A slanted line on a flyer stands there
+// once.
+TEST(Pagination, AStampIsSilentOnPagesWithoutTextBelowIt) {
+  for (const bool isStamp : {true, false}) {
+    Document document(4);
+    std::vector<const zqPGData*> records;
+    for (int32_t page = 0; page < 4; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {600, 1600, 600, 4500})
+          .m_lineCount = 12;
+      if (page % 2 == 0 || (page > 1 && !isStamp)) continue;
+      zqPGData& record = document.Add(page, "Draft", kTop, {2200, 4400, 1500, 3700}, 90);
+      record.m_orientation = zqOrientOther;
+      records.push_back(&record);
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* record : records) EXPECT_EQ(zqIsPageLocation(record->m_artifactLocation), isStamp);
+  }
+}
+
 TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
   struct Foot {
     const char* text;
@@ -605,6 +650,20 @@ TEST(Pagination, WhatStandsBesideTheNumberOfAPageRunsThoughItIsHeard) {
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     EXPECT_EQ(foot.m_runs, runs) << pieces.front();
     EXPECT_FALSE(zqIsPageLocation(foot.m_artifactLocation)) << pieces.front();
+  }
+}
+
+TEST(Pagination, TheSecondPageOfALetterSaysItsDateAgain) {
+  const std::pair<const char*, bool> cases[] = {{"Page 2 of 2", true}, {"Room 2 of 2", false}};
+  for (const auto& [number, silent] : cases) {
+    Document document(2);
+    document.Add(0, "January 3, 2016", kBody, {3000, 3080, 600, 1500});
+    for (int32_t page = 0; page < 2; ++page)
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+          .m_lineCount = 40;
+    const zqPGData& foot = AddSpread(document, 1, {"January 3, 2016", number}, 6200);
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(zqIsPageLocation(foot.m_artifactLocation), silent) << number;
   }
 }
 

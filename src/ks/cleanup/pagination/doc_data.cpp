@@ -112,7 +112,8 @@ uint16_t zqDocData::GetConfidence(uint16_t a, uint16_t b) {
 
 void zqDocData::MakeEffectiveRect(const zqPGData* record, zqRect& rect) {
   const zqWritingMode mode = zqCSO::CalcEffectiveWritingMode(record->m_writingMode, record->m_orientation);
-  if (!zqEdges::IsDirected(mode)) return;
+  // The baseline of slanted text is no side of its frame.
+  if (!zqEdges::IsDirected(mode) || record->m_orientation == zqOrientOther) return;
   const auto laterLines = static_cast<float>(std::max(LineCount(*record) - 1, 0));
   int32_t& side = BaselineSide(rect, mode);
   // Lines that follow each other upwards or to the left do so against the axis.

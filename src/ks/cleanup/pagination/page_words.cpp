@@ -37,8 +37,16 @@ bool zqIsNamedNumber(std::wstring_view text) {
   std::wstring words;
   std::ranges::copy_if(Lower(text), std::back_inserter(words),
                        [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
-  const auto isNumber = [](std::wstring_view rest) {
-    return !rest.empty() && (std::ranges::all_of(rest, IsWideDigit) ||
+  // "Page 2 of 3"
+  constexpr size_t kLongestOf = 3;
+  const auto isOneOf = [](std::wstring_view rest) {
+    const auto word = std::ranges::find_if_not(rest, IsWideDigit);
+    const auto all = std::find_if(word, rest.end(), IsWideDigit);
+    return word != rest.begin() && all != rest.end() && static_cast<size_t>(all - word) <= kLongestOf &&
+           std::all_of(all, rest.end(), IsWideDigit);
+  };
+  const auto isNumber = [&](std::wstring_view rest) {
+    return !rest.empty() && (std::ranges::all_of(rest, IsWideDigit) || isOneOf(rest) ||
                              (rest.find_first_not_of(L"ivxlc") == rest.npos &&
                               RomanValue(std::string(rest.begin(), rest.end())) != 0));
   };

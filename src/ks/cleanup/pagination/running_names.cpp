@@ -37,8 +37,9 @@ void zqRunningTexts::FindSingles() {
                (!IsSetAsHeading(text) ||
                 (!HasLargeType(text) && ((text.letters == 0 && HasNumberOfPage(text, number)) ||
                                          (side == kFoot && IsBesideNumber(page, text, number))))) &&
-               (KeepsAway(text, rows) || StandsForNumber(number, text, side)) && !IsCaption(text) &&
-               !IsSourceOf(page, text);
+               (KeepsAway(text, rows) || StandsForNumber(number, text, side) ||
+                StandsForTitle(number, text, side)) &&
+               !IsCaption(text) && !IsSourceOf(page, text);
       });
       std::ranges::reverse(rows);
       if (edge.body != nullptr && side == kHead) bodies[number].start = edge.body->place.start;
@@ -55,12 +56,16 @@ void zqRunningTexts::FindSingles() {
   FindNames(singles, bodies);
 }
 
-/// Whether "Page 3" stands on its row, and is the third: in bold type, too, that heads nothing at the foot.
+/// Whether it says "Page 3", and is on the third.
+bool zqRunningTexts::SaysPage(const Text& text, size_t number) {
+  return std::ranges::find(text.numbers, static_cast<int64_t>(number) + 1) != text.numbers.end() &&
+         zqNamesPage(View(Trimmed(text.record->m_unicode.Get())));
+}
+
+/// Whether the number of the page stands on its row: in bold type, too, that heads nothing at the foot.
 bool zqRunningTexts::IsBesideNumber(const Page& page, const Text& text, size_t number) {
   return std::ranges::any_of(page.texts, [&](const Text& other) {
-    return segm::Overlap(other.place, text.place) &&
-           std::ranges::find(other.numbers, static_cast<int64_t>(number) + 1) != other.numbers.end() &&
-           zqNamesPage(View(Trimmed(other.record->m_unicode.Get())));
+    return segm::Overlap(other.place, text.place) && SaysPage(other, number);
   });
 }
 
@@ -80,6 +85,21 @@ bool zqRunningTexts::StandsForNumber(size_t around, const Text& text, Side side)
     const auto isLikeIt = [&](const Text& other) {
       return other.side == side && other.countsOn && AreClose(other.place, text.place) &&
              (text.letters == 0 ? other.letters == 0 : goesOn(other));
+    };
+    if (page != around && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return true;
+  }
+  return false;
+}
+
+/// Whether this says the title of a section, as others do at its place on the pages around.
+bool zqRunningTexts::StandsForTitle(size_t around, const Text& text, Side side) const {
+  if (text.letters == 0 || !RepeatsTitle(text)) return false;
+  for (size_t page = around - std::min(around, kReach); page < m_pages.size() && page <= around + kReach;
+       ++page) {
+    const auto isLikeIt = [&](const Text& other) {
+      return other.letters > 0 && AreClose(other.place, text.place) &&
+             other.record->m_font.vSize == text.record->m_font.vSize &&
+             IsInBand(m_pages[page], other, side) && RepeatsTitle(other);
     };
     if (page != around && std::ranges::any_of(m_pages[page].texts, isLikeIt)) return true;
   }
@@ -291,7 +311,8 @@ bool zqRunningTexts::HasSum(const Single& single) const {
 /// Whether it has the number that its page is known by, and nothing else there does.
 bool zqRunningTexts::HasNumberOfPage(const Text& text, size_t page) const {
   return std::ranges::any_of(text.numbers, [&](int64_t number) {
-    return AreNumbered(page, number - static_cast<int64_t>(page)) &&
+    const int64_t ahead = number - static_cast<int64_t>(page);
+    return (AreNumbered(page, ahead) || (ahead == 1 && SaysPage(text, page))) &&
            std::ranges::none_of(m_pages[page].texts, [&](const Text& other) {
              return &other != &text && !other.IsHeard() &&
                     std::ranges::find(other.numbers, number) != other.numbers.end();
@@ -477,14 +498,15 @@ void zqRunningTexts::KeepFeetOnce() {
   };
   std::wstring heard;
   for (const zqPGData* record : HeardTexts(0, m_pages.size())) heard += signsOf(*record) + L' ';
-  std::set<std::wstring> said;
+  std::wstring said;  // by feet
   for (Page& page : std::views::reverse(m_pages)) {
     std::vector<Text*> feet;
     bool isNew = false;
     for (Text& text : page.texts) {
       if (!isFoot(text)) continue;
       const std::wstring signs = signsOf(*text.record);
-      if (signs.empty() || !said.insert(signs).second) continue;
+      if (signs.empty() || said.find(signs) != said.npos) continue;
+      said += signs + L' ';
       feet.push_back(&text);
       isNew |= heard.find(signs) == heard.npos;
     }

@@ -93,6 +93,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   FindRecurring();
   FindShifted();
   FindSideBars();
+  FindStamps();
   FindSingles();
   KeepFirstNames();
   KeepFeetOnce();
@@ -275,6 +276,14 @@ std::vector<int64_t> zqRunningTexts::NumbersOfRow(const Page& page, const Text& 
   return numbers;
 }
 
+/// Whether two feet say the same, but only one has the number of its page, which may be part of a drawing on
+/// the other.
+bool zqRunningTexts::IsFootWithNumber(const Page& page, const Text& text, const Page& otherPage,
+                                      const Text& other) const {
+  return text.letters > 0 && text.numbers.size() + other.numbers.size() == 1 && IsInBand(page, text, kFoot) &&
+         IsInBand(otherPage, other, kFoot);
+}
+
 /// Notes which texts two pages have in common, unless one is a copy of the other, as letters and forms may
 /// be: then all their text is alike. Pages with numbers that count on are none.
 void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
@@ -292,7 +301,8 @@ void zqRunningTexts::Compare(Page& first, Page& second, int64_t distance) {
          ++at) {
       bool countsOn = false;
       if (!StandAlike(text, **at) || !AreInOrder(text, **at)) continue;
-      if (zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn)) {
+      if (zqNumbersAgree(text.numbers, (*at)->numbers, distance, countsOn) ||
+          IsFootWithNumber(first, text, second, **at)) {
         twins.push_back({&text, *at, countsOn});
       } else if (text.numbers.size() != (*at)->numbers.size() &&
                  zqNumbersAgree(NumbersOfRow(first, text), NumbersOfRow(second, **at), distance, countsOn) &&
@@ -673,6 +683,26 @@ void zqRunningTexts::FindSideBars() {
     for (Text* text : texts) {
       text->side = kAtSide;
       text->recurs = true;
+    }
+  }
+}
+
+/// A large word that runs slanted across the pages, such as "Draft", is silent where it crosses text. So it
+/// is on the others, which have it at the same place.
+void zqRunningTexts::FindStamps() {
+  std::map<std::array<size_t, 3>, std::vector<Text*>> stamps;  // by words and place
+  for (Page& page : m_pages) {
+    for (Text& text : page.texts) {
+      if (text.IsHeard() && text.record->m_orientation == zqOrientOther && IsLarge(text))
+        stamps[{text.words, static_cast<size_t>(text.place.start), static_cast<size_t>(text.along.start)}]
+            .push_back(&text);
+    }
+  }
+  for (const auto& [look, texts] : stamps) {
+    if (texts.size() < 2) continue;
+    for (Text* text : texts) {
+      text->side = kAtSide;
+      text->recurs = false;  // so that no page says it
     }
   }
 }

@@ -100,6 +100,7 @@ class zqRunningTexts {
   void KeepOnlyTexts();
   void FindShifted();
   void FindSideBars();
+  void FindStamps();
   void FindSingles();
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
   bool HasSum(const Single& single) const;
@@ -113,6 +114,7 @@ class zqRunningTexts {
     std::vector<Text*> running;
     const Text* body = nullptr;
   };
+  bool IsFootWithNumber(const Page& page, const Text& text, const Page& otherPage, const Text& other) const;
   static std::vector<int64_t> NumbersOfRow(const Page& page, const Text& text);
   static bool StandAlike(const Text& text, const Text& other);
   bool AreInOrder(const Text& text, const Text& other) const;
@@ -143,7 +145,9 @@ class zqRunningTexts {
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
+  static bool SaysPage(const Text& text, size_t number);
   static bool IsBesideNumber(const Page& page, const Text& text, size_t number);
+  bool StandsForTitle(size_t around, const Text& text, Side side) const;
   bool StandsForNumber(size_t around, const Text& text, Side side) const;
   void FindCounts();
   void FindMarksOfDrawings();
