@@ -84,6 +84,43 @@ TEST(NoteDefs, TheTextTellsWhichNumbersAreThoseOfNotes) {
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 
+// Verses in the next column have raised numbers, too, but are as large as the text. What an author's number
+// leads to is where that one works.
+TEST(NoteDefs, ANoteMayStandInTheMarginBesideItsNumber) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  Paragraph
+    TextLine
+      TextRun "A. Skipper" y800..900 x600..1400 size=15
+      TextRun "3" y780..820 x1400..1440 size=7
+  Paragraph @office
+    TextLine
+      TextRun "3" y830..850 x3500..3520 size=5
+      TextRun " Harbour office" y840..900 x3520..4500 size=8
+  Paragraph
+    TextLine
+      TextRun "The boats of the north" y1000..1080 x600..2400 size=12
+      TextRun "1" y980..1020 x2400..2440 size=6
+      TextRun " are old, and so are those of the south" y1000..1080 x2440..3200 size=12
+    TextLine
+      TextRun "that were built later" y1100..1180 x600..2400 size=12
+      TextRun "2" y1080..1120 x2400..2440 size=6
+  Paragraph @note
+    TextLine
+      TextRun "1" y1030..1050 x3500..3520 size=5
+      TextRun " Most are gone" y1040..1100 x3520..4500 size=8
+  Paragraph @verse
+    TextLine
+      TextRun "2" y1130..1160 x3500..3530 size=6
+      TextRun " And they went to the sea" y1140..1220 x3530..4500 size=12
+)");
+  zqfindNoteDefKS source(0, 0);
+  source.Process(page.root.get());
+  EXPECT_EQ(static_cast<zqParagraph*>(page["note"])->m_footnoteIndex, 1);
+  EXPECT_EQ(static_cast<zqParagraph*>(page["verse"])->m_footnoteIndex, 0);
+  EXPECT_EQ(static_cast<zqParagraph*>(page["office"])->m_footnoteIndex, 0);
+  page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+}
+
 // The upper number of a fraction is as small and as high as the mark of a note.
 TEST(NoteRefs, AreNoFractions) {
   TestPage page(R"(Page y0..7000 x0..5000

@@ -79,16 +79,19 @@ Text NumberAtHead(zqTextLine& line, bool belowRule) {
   return Part(text, static_cast<int32_t>(begin), static_cast<int32_t>(end));
 }
 
-/// The numbers by which the text refers to notes. What a table refers to stands right below it.
-std::set<int> FindReferences(zqCSO& page) {
-  std::set<int> numbers;
+/// The numbers by which the text refers to notes, with the lines that do. What a table refers to stands right
+/// below it.
+using References = std::multimap<int, zqTextLine*>;
+
+References FindReferences(zqCSO& page) {
+  References numbers;
   for (zqTextLine* line : zqLinesOf(page, zqTypeTable)) {
     bool behindWord = false;
     for (zqCSO* kid : zqKids(*line, zqTypeTextRun)) {
       auto& run = static_cast<zqTextRun&>(*kid);
       bool numeric = false;
       for (const zqMyString& mark : behindWord ? RaisedMarks(run, *line, numeric) : Words()) {
-        if (numeric) numbers.insert(static_cast<int>(mark.text));
+        if (numeric) numbers.emplace(static_cast<int>(mark.text), line);
       }
       behindWord = behindWord || HoldsWords(run);
     }
@@ -117,7 +120,7 @@ bool IsBelowNoteRule(zqCSO& paragraph, const std::vector<zqCSO*>& rules) {
 
 /// Whether the next number begins a paragraph that nobody refers to: these are the items of a list, such as
 /// the references of a paper, and not notes.
-bool HasUnreferredNext(const zqCSO& paragraph, const Text& mark, const std::set<int>& references) {
+bool HasUnreferredNext(const zqCSO& paragraph, const Text& mark, const References& references) {
   const int next = static_cast<int>(mark) + 1;
   if (references.contains(next)) return false;
   for (const zqCSO* below = paragraph.NextSiblingOfType(zqTypeParagraph); below != nullptr;
@@ -147,6 +150,33 @@ float SizeOfTextAbove(zqCSO& page, int32_t y) {
   }
   const auto most = std::ranges::max_element(lengths, {}, [](const auto& size) { return size.second; });
   return most == lengths.end() ? kUnknown : most->first;
+}
+
+float LargestSize(const zqTextLine& line) {
+  float size = 0;
+  for (const zqCSO* run : zqKids(line, zqTypeTextRun))
+    size = std::max(size, static_cast<const zqTextRun*>(run)->m_vSize);
+  return size;
+}
+
+/// Whether a note stands in the margin, in smaller type beside a line of the text that refers to it. Authors
+/// are set larger than the text, and where they work is no note.
+bool IsBesideReference(const zqCSO& paragraph, const References& references, float textSize) {
+  constexpr float kSameSize = 1.05f;
+  constexpr int32_t kFarthest = 3;  // lines by which it may give way to another
+  auto* const line = static_cast<zqTextLine*>(paragraph.FirstKidOfType(zqTypeTextLine));
+  zqTextRun* const number = line != nullptr ? OpeningRun(*line) : nullptr;
+  if (number == nullptr || line->BaselineShiftOf(*number) >= 0) return false;
+  const Text mark = MarkOf(*line, false);
+  if (!IsAllDigits(mark)) return false;
+  const auto [first, last] = references.equal_range(static_cast<int>(mark));
+  return std::any_of(first, last, [&](const auto& reference) {
+    const zqRect& place = reference.second->m_visRect;
+    const float size = LargestSize(*reference.second);
+    return !segm::Overlap(place.XProj(), paragraph.m_visRect.XProj()) &&
+           GapBetween(place.YProj(), line->m_visRect.YProj()) <= kFarthest * place.Height() &&
+           LargestSize(*line) < size && size <= kSameSize * textSize;
+  });
 }
 
 /// Whether the numbers that lines begin with are those of a program, or of an entry of the contents.
@@ -198,10 +228,11 @@ int32_t zqfindNoteDefKS::CountRows(zqCSO& page) const {
 void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
   const int32_t lowestThird = page.m_visRect.bottom - page.m_visRect.Height() / 3;
   const float sizeAbove = SizeOfTextAbove(page, lowestThird);
+  const float usualSize = SizeOfTextAbove(page, INT32_MAX);
   float textSize = 100;  // the smallest of the ordinary lines before the first note
   bool begun = false;    // the notes of the lowest third
   int32_t number = 1;
-  const std::set<int> references = FindReferences(page);
+  const References references = FindReferences(page);
   const auto isReferredTo = [&](const Text& mark) {
     return !IsEmpty(mark) && mark.length() <= kMostDigits && IsAllDigits(mark) &&
            references.contains(static_cast<int>(mark));
@@ -216,14 +247,15 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
     if (IsBelowNoteRule(*paragraph, rules)) notes = paragraph->GetMy(zqTypeRegion);
     const bool belowRule = notes != nullptr && paragraph->GetMy(zqTypeRegion) == notes;
     const bool isLow = paragraph->m_visRect.bottom >= lowestThird;
-    if ((!belowRule && !isLow) || IsNumberedOtherwise(*paragraph)) continue;
+    const bool isBeside = !belowRule && IsBesideReference(*paragraph, references, usualSize);
+    if ((!belowRule && !isLow && !isBeside) || IsNumberedOtherwise(*paragraph)) continue;
     const std::vector<zqTextLine*> lines = zqLinesOf(*paragraph);
     if (lines.size() > kMostLines) continue;
     for (zqTextLine* line : lines) {
       Text mark = MarkOf(*line, m_farEastPage);
       if (const Text own = NumberAtHead(*line, belowRule); isReferredTo(own)) mark = own;
       if (IsEmpty(mark) || !IsUpright(*line)) continue;
-      const bool isSure = belowRule && isReferredTo(mark);
+      const bool isSure = (belowRule || isBeside) && isReferredTo(mark);
       if (!isLow && !isSure) continue;
       bool numeric = IsAllDigits(mark) && (isReferredTo(mark) || IsNumberOfNote(mark));
       if (!numeric && !IsFootNoteSymbol(mark, numeric)) {
