@@ -181,6 +181,8 @@ void MoveIntoTitle(const std::vector<zqTextLine*>& lines, zqCSO& title, zqParagr
   item.m_baseline = lines.front()->BaseLine(true);
   item.CalculateBounds(false, zqDefaultShift);
   item.CalculateAspects(true);
+  // They may come from the region above.
+  if (zqCSO* const region = item.GetMy(zqTypeRegion)) region->CalculateRect(true);
 }
 
 bool BeginInOneFont(const zqCSO& text, const zqCSO& title) {
@@ -233,13 +235,25 @@ void SplitMixedParagraphs(zqTocPage& page) {
   }
 }
 
-/// The title of the second paragraph, when the first is an item of loose lines in its font; else null.
-zqCSO* ShouldBeMerged(zqParagraph& first, zqParagraph& second) {
-  if (first.Type() != zqTextTocItem || first.HasKidsOfType(zqTypeContainer) ||
-      second.HasKidsOfType(zqTypeTextLine))
-    return nullptr;
+/// Whether a title goes on below a line: its first word had no room left there, where titles end.
+bool GoesOnBelow(const zqParagraph& above, const zqCSO& title, int32_t end) {
+  const std::vector<zqTextLine*> lines = LooseLines(above);
+  zqTextLine* const next = FirstLineOf(title);
+  if (lines.size() != 1 || next == nullptr) return false;
+  const zqRect& place = lines.front()->m_visRect;
+  const zqRect word = TextBox(*next, 0, GetTheFirstWord(NarrowTextOf(*next)).length());
+  return word.IsValid() && place.right + word.Width() >= end &&
+         next->m_visRect.top - place.bottom < place.Height() && next->m_visRect.top > place.top;
+}
+
+/// The title of the second paragraph, when the first is an item of loose lines in its font, or its beginning;
+/// else null.
+zqCSO* ShouldBeMerged(zqParagraph& first, zqParagraph& second, int32_t endOfTitles) {
+  if (first.HasKidsOfType(zqTypeContainer) || second.HasKidsOfType(zqTypeTextLine)) return nullptr;
   zqCSO* const title = OpenTitle(second);
-  return title != nullptr && BeginInOneFont(first, *title) ? title : nullptr;
+  if (title == nullptr || (first.Type() != zqTextTocItem && !GoesOnBelow(first, *title, endOfTitles)))
+    return nullptr;
+  return BeginInOneFont(first, *title) ? title : nullptr;
 }
 
 void DeleteEmptyParagraphs(zqCSO& page) {
@@ -250,12 +264,18 @@ void DeleteEmptyParagraphs(zqCSO& page) {
 
 void MergeTOCITitles(zqTocPage& page) {
   const std::vector<zqParagraph*> paragraphs = ParagraphsOf(page.cso);
+  int32_t end = 0;  // of the longest title
+  for (zqParagraph* paragraph : paragraphs) {
+    for (const zqCSO* title : Tagged(*paragraph, kTocTitle)) end = std::max(end, title->m_visRect.right);
+  }
   for (size_t i = 0; i + 1 < paragraphs.size(); ++i) {
     zqParagraph &first = *paragraphs[i], &second = *paragraphs[i + 1];
-    zqCSO* const title = ShouldBeMerged(first, second);
+    zqCSO* const title = ShouldBeMerged(first, second, end);
     if (title == nullptr || !first.HasKidsOfType(zqTypeTextLine)) continue;
     MoveIntoTitle(LooseLines(first), *title, second);
-    if (first.NumKids(true) == 0) zqCSO::Delete(&first, false);
+    zqCSO* emptied = &first;
+    while (emptied->IsOfType(zqTypeParagraph | zqTypeRegion) && emptied->NumKids(true) == 0)
+      zqCSO::Delete(std::exchange(emptied, emptied->Parent()), false);
     ++i;
   }
 }
