@@ -135,6 +135,31 @@ std::optional<std::pair<zqPoint, zqPoint>> CornersOfMitredBar(const std::vector<
   return std::pair(zqPoint{all.top, all.left}, zqPoint{all.bottom - 1, all.right - 1});
 }
 
+/// The only rectangle of a fill that covers anything; the others there have no height or width, and lie along
+/// its edge. Some programs draw a border as what one rectangle leaves of another. Opposite corners again.
+std::optional<std::pair<zqPoint, zqPoint>> CornersOfOnlyRectangle(const std::vector<int32_t>& data,
+                                                                  size_t n) {
+  constexpr size_t kWords = 5;
+  constexpr int32_t kFlat = 2;  // units, when its corners are rounded to different ones
+  const auto rectAt = [&](size_t i) {
+    zqRect rect;
+    rect.Enclose(PointAt(data, i + 1));
+    rect.Enclose(PointAt(data, i + 3));
+    return rect;
+  };
+  if (n != 2 * kWords || data[0] != zqPathRect || data[kWords] != zqPathRect) return {};
+  for (const size_t i : {size_t{0}, kWords}) {
+    const zqRect rect = rectAt(i), other = rectAt(kWords - i);
+    zqRect around = rect;
+    around.Inflate(1, 1);
+    const int32_t thickness = std::min(other.Width(), other.Height());
+    if (thickness <= kFlat && thickness <= std::min(rect.Width(), rect.Height()) &&
+        around.Contains(other, 100))
+      return std::pair(PointAt(data, i + 1), PointAt(data, i + 3));
+  }
+  return {};
+}
+
 double Difference(int32_t from, int32_t to) { return static_cast<double>(int64_t{to} - from); }
 double Distance(const zqPoint& p, const zqPoint& q) {
   return std::hypot(Difference(p.x, q.x), Difference(p.y, q.y));
@@ -199,6 +224,11 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, floa
   if (n == 5 && data[0] == zqPathRect) {
     const zqPoint p = PointAt(data, 1), q = PointAt(data, 3);
     return Settle(boxOf(p, q), p, q, false, lineWidth, data, graphic);
+  }
+  if (filled && lineWidth < 0) {
+    if (const auto only = CornersOfOnlyRectangle(data, n))
+      return Settle(boxOf(only->first, only->second), only->first, only->second, false, lineWidth, data,
+                    graphic);
   }
   if (data[0] != zqPathMove) return zqTypeGraphic;
   const zqPoint p0 = PointAt(data, 1);
