@@ -9,6 +9,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/table_content.h"
@@ -16,6 +17,7 @@
 #include "model/annot.h"
 #include "model/table.h"
 #include "model/table_cell.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -91,6 +93,22 @@ std::set<int32_t> FindBreaksFromCenters(const Content& content) {
   return breaks;
 }
 
+/// Takes out the breaks that would cut a sentence which goes on in the next line of its cell.
+void KeepSentencesWhole(const std::vector<zqTableCell*>& cells, const zqEdges& edges,
+                        std::set<int32_t>& breaks) {
+  const auto middleOf = [&](zqTextLine& line) {
+    return segm::LowMiddle(AsRead(edges, VisibleRectOf(line)).YProj());
+  };
+  for (zqTableCell* cell : cells) {
+    std::vector<zqTextLine*> lines = zqLinesOf(*cell);
+    std::ranges::stable_sort(lines, {}, [&](zqTextLine* line) { return middleOf(*line); });
+    for (size_t i = 1; i < lines.size(); ++i) {
+      if (SentenceGoesOn(*lines[i - 1], *lines[i]))
+        breaks.erase(breaks.lower_bound(middleOf(*lines[i - 1])), breaks.upper_bound(middleOf(*lines[i])));
+    }
+  }
+}
+
 /// The parts into which the breaks cut an extent.
 std::vector<zqSegm> Divide(const zqSegm& extent, const std::set<int32_t>& breaks) {
   std::vector<zqSegm> parts{extent};
@@ -160,9 +178,10 @@ bool zqCheckRowsAndCells::CreateRows(zqTable& table, zqCSO& firstRow) {
   const Content content(table, edges);
   std::set<int32_t> breaks = FindBreaksFromGroups(content, AsRead(edges, VisibleRectOf(table)), false);
   if (breaks.empty()) breaks = FindBreaksFromCenters(content);
+  const std::vector<zqTableCell*> firstCells = CellsUnder(firstRow);
+  KeepSentencesWhole(firstCells, edges, breaks);
   const zqRect whole = AsRead(edges, VisibleRectOf(firstRow));
   const std::vector<zqSegm> rows = Divide(whole.YProj(), breaks);
-  const std::vector<zqTableCell*> firstCells = CellsUnder(firstRow);
   if (rows.size() == 1 || firstCells.empty() || !IsAlone(firstRow) || HoldTexts(firstCells)) return true;
 
   std::vector<zqSegm> columns;
