@@ -415,6 +415,18 @@ bool IsRuled(zqCSO& page, const Column& column, const zqRect& place, const zqEdg
   });
 }
 
+/// Whether a number is larger than the text of the page, as that of a step is. No number of a line is.
+bool IsLargerThanText(const zqTextRun& number, const std::vector<zqTextRun*>& texts) {
+  constexpr float kClearlyLarger = 1.2f;
+  size_t letters = 0, smaller = 0;
+  for (const zqTextRun* run : texts) {
+    const size_t length = TextOf(*run).size();
+    letters += length;
+    if (number.m_vSize > kClearlyLarger * run->m_vSize) smaller += length;
+  }
+  return 2 * smaller > letters;
+}
+
 /// What the first number of a column is.
 enum class Begin {
   kFirst,     ///< one, five or ten, or a bit more in a scan
@@ -430,7 +442,7 @@ bool AreLineNumbers(const CountedPage& page, const Column& column, uint32_t step
   const bool isAside = IsAtTheSide(place, page.all, edges);
   const bool isBetween = step > 1 && !isAside && IsBetweenColumns(page.texts, place, edges);
   if ((!isAside && !isBetween) || (step > 1 && SkipsOthers(column, page.numbers)) ||
-      IsRuled(page.page, column, place, edges))
+      IsRuled(page.page, column, place, edges) || IsLargerThanText(column.front()->First(), page.texts))
     return false;
   const Extent extent(column, place, edges, step, begin == Begin::kFirst);
   // A passage of its own, as in an exam, is counted too.
