@@ -45,6 +45,16 @@ int TurnsBack(const std::vector<zqPoint>& points, int32_t zqPoint::*axis) {
   return turns;
 }
 
+/// Whether a line of points is an ellipse in this rectangle: a circle may be drawn in any number of pieces.
+bool IsRound(const std::vector<zqPoint>& points, const zqRect& around) {
+  constexpr double kSlack = 0.1;  // of the radius
+  return std::ranges::all_of(points, [&](const zqPoint& point) {
+    const double x = (2.0 * point.x - around.left - around.right) / std::max(around.Width(), 1),
+                 y = (2.0 * point.y - around.top - around.bottom) / std::max(around.Height(), 1);
+    return std::abs(std::hypot(x, y) - 1) <= kSlack;
+  });
+}
+
 }  // namespace
 
 bool GoesRoundItsBox(const zqGraphic& path) {
@@ -52,8 +62,7 @@ bool GoesRoundItsBox(const zqGraphic& path) {
   constexpr double kMost = 0.75;
   zqPathProfile edge;
   if (!MakePathProfile(static_cast<int32_t>(path.m_data.size()), path.m_data.data(), path.m_filled, edge) ||
-      edge.subpaths > 1 ||
-      edge.horizontal + edge.vertical + edge.slanted + edge.curves + edge.rects > kMostSegments)
+      edge.subpaths > 1)
     return false;
   const std::vector<zqPoint> points = PointsOf(path.m_data);
   zqRect around;
@@ -63,6 +72,8 @@ bool GoesRoundItsBox(const zqGraphic& path) {
     twice += static_cast<double>(from.x) * to.y - static_cast<double>(to.x) * from.y;
     around.Enclose(from);
   }
+  if (edge.horizontal + edge.vertical + edge.slanted + edge.curves + edge.rects > kMostSegments)
+    return IsRound(points, around);
   constexpr int kOnceRound = 2;
   if (points.empty() || std::max(TurnsBack(points, &zqPoint::x), TurnsBack(points, &zqPoint::y)) > kOnceRound)
     return false;
