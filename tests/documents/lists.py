@@ -342,10 +342,32 @@ def paper():
     return document([*text[:6], (72, 640, 14, "Contents"), *contents, *text[6:], *club])
 
 
+def dictionary():
+    """Its entries hang as the notes below them may, and begin where the dashes of these do."""
+    texts = ["oar noun a long piece of wood with", "  which a boat is rowed.", "\u2013 from Old English.", "quay noun a place for boats to lie",
+             "  at while they are loaded.", "\u2013 from Old French.", "sail noun a large piece of cloth that", "  catches the wind."]
+    return document([(72 + 12 * text.startswith(" "), 700 - 10 * i, 8, text.strip()) for i, text in enumerate(texts)])
+
+
+RULES = [["The boats lie at the pier.", "Nobody ties them to it.", "They may float away."],
+         ["The oars are green.", "Each has its number.", "Mine is a seven."],
+         ["The hall is open.", "All may come in.", "The key is in the door."]]
+
+
+def rules(x, y):
+    """Their numbers stand in the margin, and the last one may begin the second column. Below it text goes on."""
+    text = ["Whoever comes to the hall", "keeps to these rules, as", "do all who are in the club", "and all of their guests:"]
+    lines = [(left, top - 10 * i, 8, line) for left, top in ((90, 700), (x, y - 60)) for i, line in enumerate(text)]
+    for number, (place, rule) in enumerate(zip(((90, 650), (90, 610), (x, y)), RULES), 1):
+        lines += [(place[0] - 18, place[1], 8, f"{number}.")] + [(place[0], place[1] - 10 * i, 8, line) for i, line in enumerate(rule)]
+    return document(lines)
+
+
 def items(texts, labels):
     return "".join(f"LI[Lbl[{label}]LBody[{text}]]" for label, text in zip(labels, texts))
 
 
+LAST_RULE = "LBody[Thehallisopen.P[Allmaycomein.]P[Thekeyisinthedoor.]]]]P["
 KEYS = "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenextmorning.]]"
 CASES = {
     "check boxes": (clubs("box"), "".join(f"L[{items(club, ['Figure[]'] * 3)}]" for club in CLUBS)),
@@ -407,6 +429,9 @@ CASES = {
     "contents amid text": (paper(), "Part[H1[Contents]TOC[TOCI["),
     "list below contents": (paper(), f"L[{items(CLUBS[0], '•••')}]"),
     "named pictures": (named_pictures(), "Figure[]P[(a)oneboat]Figure[]P[(b)twoboats]"),
+    "dictionary": (dictionary(), "]P[quaynounaplaceforboatstolieatwhiletheyareloaded.]"),
+    "last rule": (rules(90, 570), LAST_RULE),
+    "last rule in the second column": (rules(340, 700), LAST_RULE),
     "two columns": (two_columns(), KEYS),
     "two columns above small print": (two_columns([(72, 580, 6, "Printed by the harbour club.")]), KEYS),
 }

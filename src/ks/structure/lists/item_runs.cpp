@@ -103,7 +103,9 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
         doc.index.NextSlot(slot) == item.slot &&
         (View(Trimmed(body.m_text)).ends_with(':') || StandsOver(*item.record, body, above)) &&
         body.AsRead().left < item.textStart - kLeastIndent;
-    if ((body.AsRead().left != first.left && body.AsRead().left < first.left + kLeastIndent) ||
+    // What begins where a bullet does, and hangs as its item may, is an entry of its own.
+    const bool isEntry = IsSign(before) && LineCount(body) > 1 && body.m_placement.m_indent < 0;
+    if ((body.AsRead().left < first.left + kLeastIndent && (isEntry || body.AsRead().left != first.left)) ||
         ++count > kMostBetweenItems ||
         body.m_rect.top - (IsSign(before) ? above.m_rect : first).bottom > kWideGap ||
         IsSetLarger(body, *item.record) || introducesNext ||
@@ -445,11 +447,14 @@ bool BelongsToLastItem(const zqDocSurvey& doc, const zqListedItem& first, const 
     return !IsSetLarger(*text, *last.record);
   if (IsSubPoint(*text, *above, last)) return !BeginsAsParagraphs(doc.index, slot);
   if (!IsExplanation(*text, last)) return false;
+  // No paragraph stands as close as the next line of an item, such as that of a verse.
+  const float em = text->m_font.vSize * zqUnitsPerInch / zqPointsPerInch;
+  if (2 * static_cast<float>(text->m_rect.top - above->m_rect.bottom) < em) return true;
   // Labels may hang in the margin, beside text that all begins where theirs does.
   for (uint32_t before = first.slot; before-- > 1 && first.slot - before <= kExamined;) {
     const zqPGData* const other = doc.index.CurrPGData(before);
     if (other != nullptr && other->m_type == zqTextBody && !IsRunning(*other) &&
-        !doc.headings.contains(before))
+        !doc.headings.contains(before) && other->AsRead().right > text->AsRead().left)  // in this column
       return other->AsRead().left < text->AsRead().left - kFurtherOut;
   }
   return false;

@@ -367,7 +367,8 @@ class LayerWalk {
       const uint32_t slot = m_doc.index.SlotOf(paragraph);
       const bool running = paragraph.Type() == zqTextRunningHead || paragraph.Type() == zqTextRunningFoot;
       const zqRect place = PlaceOf(paragraph);
-      if (slot != 0 && !running && place.left > box.right) {  // in another column
+      const bool belongs = reached && BelongsToLastItem(m_doc, first, last, slot);
+      if (slot != 0 && !running && !belongs && place.left > box.right) {  // in another column
         ++m_at;
         break;
       }
@@ -375,8 +376,9 @@ class LayerWalk {
         if (!Take(list, *inner)) return false;
         continue;
       }
+      if (reached && slot == 0) continue;
       // The last item may have no paragraph in the tree; the list ends where it would stand.
-      if (reached ? !BelongsToLastItem(m_doc, first, last, slot) : slot > last.slot) break;
+      if (reached ? !belongs : slot > last.slot) break;
       if (slot == 0 || IsFootnote(paragraph)) continue;
       if (!Take(list, paragraph)) return false;
       reached = reached || slot == last.slot;
