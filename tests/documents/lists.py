@@ -3,6 +3,7 @@
 reads.
 
 usage: lists.py HOST"""
+import math
 import pathlib
 import subprocess
 import sys
@@ -342,6 +343,35 @@ def paper():
     return document([*text[:6], (72, 640, 14, "Contents"), *contents, *text[6:], *club])
 
 
+STEPS = [["Pull the boat up to the pier and tie", "it to one of the rings, but leave it", "some rope, as the tide comes in twice", "a day."],
+         ["Carry the oars and the sail to the", "hall and hang them up, or lay them", "on the long shelf behind the door."],
+         ["Wash your hands with warm water and", "soap, and write into the book on the", "table how long you were out."]]
+
+
+def disc(x, y):
+    """As web browsers draw it, in many pieces."""
+    points = [(x + 11 * math.cos(i * math.pi / 48), y + 11 * math.sin(i * math.pi / 48)) for i in range(97)]
+    return f"{points[0][0]:.2f} {points[0][1]:.2f} m " + " ".join(
+        " ".join(f"{a:.2f} {b:.2f}" for a, b in points[i:i + 3]) + " c" for i in range(1, 97, 3)) + " f\n"
+
+
+def large_numbers(size, drop, sign="", below=72, draw=lambda x, y: ""):
+    """Each has two lines of its text beside it, and what follows begins at the margin, or where these do."""
+    lines, drawing, y = [], "", 700
+    for number, text in enumerate(STEPS, 1):
+        lines += [(76, y - drop, size, f"{number}{sign}")] + [(110 if i < 2 else below, y - 12 * i, 10, line) for i, line in enumerate(text)]
+        drawing += f".2 .5 .3 rg {draw(80, y - 2)} 0 g "
+        y -= 12 * len(text) + 6
+    return document(lines, drawing)
+
+
+def choices():
+    """Their letters stand in boxes."""
+    lines = [(90, 700 - 16 * i, 10, "ABC"[i]) for i in range(3)] + [(108, 700 - 16 * i, 10, text) for i, text in enumerate(GEAR[1:4])]
+    return document([(72, 720, 10, "What does nobody need in a boat?"), *lines],
+                    "".join(f".5 w 87 {697 - 16 * i} 12 12 re S\n" for i in range(3)))
+
+
 def dictionary():
     """Its entries hang as the notes below them may, and begin where the dashes of these do."""
     texts = ["oar noun a long piece of wood with", "  which a boat is rowed.", "\u2013 from Old English.", "quay noun a place for boats to lie",
@@ -367,6 +397,8 @@ def items(texts, labels):
     return "".join(f"LI[Lbl[{label}]LBody[{text}]]" for label, text in zip(labels, texts))
 
 
+WHOLE_STEPS = ["".join(text).replace(" ", "") for text in STEPS]
+LARGE = ["Span[1]", "Span[2]", "Span[3]"]
 LAST_RULE = "LBody[Thehallisopen.P[Allmaycomein.]P[Thekeyisinthedoor.]]]]P["
 KEYS = "LBody[ThekeysofthehallgobacktotheofficeafterSpan[eachmeeting,oronthenextmorning.]]"
 CASES = {
@@ -429,6 +461,11 @@ CASES = {
     "contents amid text": (paper(), "Part[H1[Contents]TOC[TOCI["),
     "list below contents": (paper(), f"L[{items(CLUBS[0], '•••')}]"),
     "named pictures": (named_pictures(), "Figure[]P[(a)oneboat]Figure[]P[(b)twoboats]"),
+    "large numbers": (large_numbers(26, 12), f"L[{items(WHOLE_STEPS, LARGE)}]"),
+    "large numbers with signs": (large_numbers(22, 10, "."), f"L[{items(WHOLE_STEPS, [f'Span[{i}.]' for i in (1, 2, 3)])}]"),
+    "large numbers beside all of their texts": (large_numbers(36, 24, below=110), f"L[{items(WHOLE_STEPS, LARGE)}]"),
+    "numbers on discs": (large_numbers(12, 6, draw=disc), f"L[{items(WHOLE_STEPS, LARGE)}]"),
+    "letters in boxes": (choices(), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], 'ABC')}]"),
     "dictionary": (dictionary(), "]P[quaynounaplaceforboatstolieatwhiletheyareloaded.]"),
     "last rule": (rules(90, 570), LAST_RULE),
     "last rule in the second column": (rules(340, 700), LAST_RULE),

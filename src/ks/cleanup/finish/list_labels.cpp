@@ -60,7 +60,12 @@ zqTextLine* GetLebelTextLine(zqTextLine& line) {
   if (line.HasKidsOfType(zqTypeRect)) return nullptr;
   if (const std::optional<zqHangingNumber> number = zqHangingNumberOf(line)) {
     zqRect box;
-    return line.CalculateTextBBox(box, 0, number->length, false) ? CutOffLabel(line, box, true) : &line;
+    if (!line.CalculateTextBBox(box, 0, number->length, false)) return &line;
+    // It may stand on a disc, which goes with it.
+    for (const zqCSO* disc : zqKids(line, zqTypeFigure)) {
+      if (disc->m_visRect.Contains(box, 100)) box.Enclose(disc->m_visRect);
+    }
+    return CutOffLabel(line, box, true);
   }
   if (const zqForeignCount count = FindForeignCount(View(WideTextOf(line))); count.end != 0) {
     zqRect box;

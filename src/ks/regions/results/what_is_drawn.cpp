@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -397,9 +398,8 @@ bool FindTitles(const zqRegionPage& page, bool diagram, int32_t usualSize,
 
 const zqTxtLn* NumberedText(const zqRegionPage& page, const zqTxtLn& number) {
   constexpr int32_t kFarthest = 3;  // lines
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*number.cso));
-  if (text.length() == 0 || text.length() > 2 || !std::ranges::all_of(View(text), IsPlainDigit))
-    return nullptr;
+  const std::string label = std::string(View(Trimmed(NarrowTextOf(*number.cso)))) + '.';
+  if (label.size() > 3 || CountOfLabel(label).empty()) return nullptr;
   const zqRect& place = number.cso->m_visRect;
   const zqRect behind(place.top, place.bottom, place.right, place.right + kFarthest * page.avgLineSize);
   for (const int32_t i : LinesNear(page, behind)) {

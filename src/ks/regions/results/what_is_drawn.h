@@ -19,6 +19,6 @@ enum class zqDrawn : uint8_t {
 /// connected shapes, a picture below them. On plain shapes and beside pictures they are text as well.
 zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure);
 
-/// The text that a number stands before, as the steps of a guide have it on a sign of their own; null for all
-/// else.
+/// The text that a number or a letter stands before, as the steps of a guide have it on a sign of their own;
+/// null for all else.
 const zqTxtLn* NumberedText(const zqRegionPage& page, const zqTxtLn& number);

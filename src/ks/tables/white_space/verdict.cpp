@@ -203,6 +203,19 @@ std::optional<float> GetFontSize(const zqTextLine& line) {
   return run ? std::optional(run->m_vSize) : std::nullopt;
 }
 
+/// Whether a text is the letter behind the last one, or the first, as the choices of an exam have them in
+/// boxes. The marks of notes are smaller than what follows them.
+bool IsNextLetter(const zqWSTText& text, const zqWSTText& next, char& last) {
+  constexpr float kClearlySmaller = 0.9f;
+  const std::string_view letter = TrimEnd(text.text, zqCharSpace);
+  const auto size = GetFontSize(*text.line), nextSize = GetFontSize(*next.line);
+  if (letter.size() != 1 || !(IsOneOf(letter[0], "Aa") || letter[0] == last + 1) || !size || !nextSize ||
+      *size < kClearlySmaller * *nextSize)
+    return false;
+  last = letter[0];
+  return true;
+}
+
 bool BeConsistentFont(const zqLineMatrix& matrix, float points) {
   for (const zqWSTLine& row : matrix) {
     for (size_t i = 1; i < row.lines.size(); ++i) {
@@ -441,13 +454,18 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
   OneDSet column;
   int32_t labels = 0, names = 0;  // these may be those of rows
   int32_t sentences = 0;          // that are whole, or go on in the next row
+  char letter = 0;
   const zqWSTText* above = nullptr;
+  const auto goesOn = [](const zqWSTText& text, const zqWSTText& next) {
+    return SentenceGoesOn(View(WideTextOf(*text.line)), View(WideTextOf(*next.line)));
+  };
   for (const zqWSTLine& row : matrix) {
     const zqWSTText *first = nullptr, *last = nullptr;  // of its words
     zqRect words;
     bool marked = false;
-    for (const zqWSTText* text : InReadingOrder(row)) {
-      if (first == nullptr && reader.IsLabel(text->text)) {
+    const std::vector<const zqWSTText*> texts = InReadingOrder(row);
+    for (const zqWSTText* text : texts) {
+      if (first == nullptr && (reader.IsLabel(text->text) || IsNextLetter(*text, *texts.back(), letter))) {
         ++labels;
       } else if (first == nullptr && IsLetterWithNumber(*text->line)) {
         ++names;
@@ -457,6 +475,8 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
                  (!marked && (AreChoices(last->text, text->text) ||
                               GapBetween(words.XProj(), text->rect.XProj()) < columnGap))) {
         if (first == nullptr) first = text;
+        // Beside a large number two lines are one row.
+        sentences += last != nullptr && text->rect.top >= last->rect.Center().y && goesOn(*last, *text);
         last = text;
         Grow(words, text->rect);
       } else {
@@ -465,9 +485,8 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
     }
     if (first == nullptr) continue;
     column += words.XProj();
-    sentences +=
-        IsWholeSentence(View(Trimmed(WideTextOf(*last->line)))) ||
-        (above != nullptr && SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*first->line))));
+    sentences += IsWholeSentence(View(Trimmed(WideTextOf(*last->line)))) ||
+                 (above != nullptr && goesOn(*above, *first));
     above = last;
   }
   return column.Count() == 1 && 2 * sentences >= names &&

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -18,12 +19,21 @@ bool IsBeside(zqTextLine& line, zqTextLine& of) {
   return line.Start() >= of.End() && line.Before() < of.After() && line.After() > of.Before();
 }
 
-/// As a large number does beside the first line, or one in a disc beside two. The numbers of lines and notes
-/// do not, or are smaller.
-bool StandsLower(zqTextLine& number, zqTextLine& line) {
+/// The numbers of notes are.
+bool IsSmaller(zqTextLine& number, zqTextLine& line) {
   constexpr float kClearlySmaller = 0.9f;
-  return number.AverageScaleY() > kClearlySmaller * line.AverageScaleY() &&
-         4 * (number.BaseLine(true) - line.BaseLine(true)) > static_cast<float>(line.Block());
+  return number.AverageScaleY() <= kClearlySmaller * line.AverageScaleY();
+}
+
+/// As a large number does beside the first line, or one in a disc beside two. The numbers of lines do not.
+bool StandsLower(zqTextLine& number, zqTextLine& line) {
+  return 4 * (number.BaseLine(true) - line.BaseLine(true)) > static_cast<float>(line.Block());
+}
+
+/// As one does whose frame parts it from its text.
+bool StandsRightBefore(zqTextLine& number, zqTextLine& line) {
+  return int64_t{line.Start()} - number.End() < 2 * int64_t{line.Block()} &&
+         4 * std::abs(number.BaseLine(true) - line.BaseLine(true)) < static_cast<float>(line.Block());
 }
 
 /// Where the lines beside a number begin that has no line of the text.
@@ -35,7 +45,9 @@ std::optional<int32_t> StartBeside(zqTextLine& number) {
   const auto find = [&](auto step) -> std::optional<int32_t> {
     walk.reset(&number);
     auto* const line = static_cast<zqTextLine*>(step());
-    if (line == nullptr || !IsBeside(*line, number) || !StandsLower(number, *line)) return {};
+    if (line == nullptr || !IsBeside(*line, number) || IsSmaller(number, *line) ||
+        !(StandsLower(number, *line) || StandsRightBefore(number, *line)))
+      return {};
     return line->Start();
   };
   const auto above = find([&] { return --walk; });
@@ -69,16 +81,27 @@ bool EndsInPageNumber(zqTextLine& line) {
 
 std::optional<zqHangingNumber> zqHangingNumberOf(zqTextLine& line) {
   constexpr size_t kMostDigits = 3;
-  constexpr std::string_view kBlanks = " \xA0";
+  constexpr std::string_view kBlanks = " \xA0", kSigns = ".)";
+  constexpr int32_t kLetters = 1000;  // count apart from numbers
   const zqTmpStr<char> text = NarrowTextOf(line);
   const std::string_view all = View(text);
   const size_t begin = std::min(all.find_first_not_of(kBlanks), all.size()),
-               end = std::min(all.find_first_not_of("0123456789", begin), all.size()),
-               next = std::min(all.find_first_not_of(kBlanks, end), all.size());
-  if (end == begin || end - begin > kMostDigits) return {};
+               digitsEnd = std::min(all.find_first_not_of("0123456789", begin), all.size());
+  const auto isAt = [&](size_t at, std::string_view any) {
+    return at < all.size() && any.find(all[at]) != any.npos;
+  };
+  const auto endsAt = [&](size_t at) { return at >= all.size() || isAt(at, kBlanks); };
+  const bool isLetter =
+      begin < all.size() && IsLetter(static_cast<unsigned char>(all[begin])) && endsAt(begin + 1);
+  if ((digitsEnd == begin && !isLetter) || digitsEnd - begin > kMostDigits) return {};
+  const bool hasSign = isLetter || (isAt(digitsEnd, kSigns) && endsAt(digitsEnd + 1));
+  const size_t end = digitsEnd + hasSign, next = std::min(all.find_first_not_of(kBlanks, end), all.size());
 
   zqHangingNumber number{.length = static_cast<int32_t>(end), .end = line.End(), .alone = next == all.size()};
-  for (const char digit : all.substr(begin, end - begin)) number.value = 10 * number.value + (digit - '0');
+  for (const char digit : all.substr(begin, digitsEnd - begin))
+    number.value = 10 * number.value + (digit - '0');
+  number.isLetter = isLetter;
+  if (isLetter) number.value = kLetters + all[begin];
   if (number.alone) {
     const std::optional<int32_t> beside = StartBeside(line);
     if (!beside) return {};
@@ -92,9 +115,40 @@ std::optional<zqHangingNumber> zqHangingNumberOf(zqTextLine& line) {
     return {};
   number.end = line.End(&digits);
   number.textStart = line.Start(&rest);
+  // Behind "A", which is a word as well, the text is not written on.
+  const auto* const first = static_cast<const zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
+  if (isLetter && (first == nullptr || Trimmed(first->m_unicode).length() > 1)) return {};
   // A blank between words takes a quarter of the type size.
-  const bool apart = 5 * (int64_t{number.textStart} - number.end) >= 2 * int64_t{line.Block()};
+  const bool apart = zqBeginsWithLargeNumber(line) ||
+                     5 * (int64_t{number.textStart} - number.end) >= 2 * int64_t{line.Block()};
   return apart && number.value != 0 && !BeginsSmaller(line) ? std::optional(number) : std::nullopt;
+}
+
+bool zqBeginsWithLargeNumber(zqTextLine& line) {
+  const auto* const number = static_cast<const zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
+  const auto* const word = static_cast<const zqTextRun*>(line.LastKidOfType(zqTypeTextRun));
+  return number != nullptr && 2 * number->m_vSize > 3 * word->m_vSize &&
+         std::ranges::any_of(View(number->m_unicode), IsPlainDigit) &&
+         std::ranges::none_of(View(number->m_unicode), IsLetter);
+}
+
+bool zqIsSetRoundNumber(zqTextLine& line) {
+  const std::optional<zqHangingNumber> number = zqHangingNumberOf(line);
+  zqCSO* const region = line.GetMy(zqTypeRegion);
+  auto* const digits = static_cast<zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
+  if (!number || region == nullptr || digits == nullptr) return false;
+  zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
+  const auto isBeside = [&](zqCSO* other) {
+    return other != nullptr && std::abs(int64_t{other->Start()} - number->textStart) <= other->Block() / 3 &&
+           line.After(&digits->m_visRect) > other->Before() &&
+           line.Before(&digits->m_visRect) < other->After();
+  };
+  walk.reset(&line);
+  if (!isBeside(++walk)) return false;
+  walk.reset(&line);
+  return number->alone
+             ? isBeside(--walk)
+             : 4 * (digits->BaseLine(true) - line.BaseLine(true)) > static_cast<float>(line.Block());
 }
 
 zqCountedLines zqCountedBeside(zqTextLine& line) {
@@ -103,6 +157,7 @@ zqCountedLines zqCountedBeside(zqTextLine& line) {
   zqCSO* const page = own && line.GetMy(zqTypeRegion) != nullptr ? line.GetMy(zqTypePage) : nullptr;
   if (page == nullptr) return {};
   zqObjBag_It<zqCSO> walk(*page, zqTypeTextLine);
+  const bool isSetRound = zqIsSetRoundNumber(line);
   const auto find = [&](int32_t value, auto step) -> zqTextLine* {
     walk.reset(&line);
     zqTextLine* last = &line;
@@ -116,6 +171,7 @@ zqCountedLines zqCountedBeside(zqTextLine& line) {
       const std::optional<zqHangingNumber> number = zqHangingNumberOf(*other);
       const bool counts =
           number && number->value == value && std::abs(number->textStart - own->textStart) <= tolerance;
+      if (!counts && !number && isSetRound) continue;
       return counts ? other : nullptr;
     }
     return nullptr;
@@ -126,9 +182,11 @@ zqCountedLines zqCountedBeside(zqTextLine& line) {
 bool zqIsCountedItem(zqTextLine& line) {
   if (EndsInPageNumber(line)) return false;
   const zqCountedLines beside = zqCountedBeside(line);
-  // The longest item may look as if it went on.
+  // The longest item may look as if it went on. A small letter always does.
   const auto numbered = {beside.before, &line, beside.after};
-  return beside.AreFound() && std::ranges::count_if(numbered, [](zqTextLine* other) {
-                                return other != nullptr && MayGoOnFromAbove(*other);
-                              }) < 2;
+  const std::optional<zqHangingNumber> number = zqHangingNumberOf(line);
+  return beside.AreFound() &&
+         ((number && number->isLetter) || std::ranges::count_if(numbered, [](zqTextLine* other) {
+                                            return other != nullptr && MayGoOnFromAbove(*other);
+                                          }) < 2);
 }

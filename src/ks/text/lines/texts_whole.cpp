@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "foundation/letter_case.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/text/lines/margin_words.h"
@@ -17,6 +18,9 @@ bool AreBeside(zqTextLine& a, zqTextLine& b) {
   return a.End() <= a.Start(&b.m_visRect) || a.End(&b.m_visRect) <= a.Start();
 }
 
+/// The number of a step has none, and no sentence goes on from it to the text below.
+bool HasLetters(const zqTextLine& line) { return std::ranges::any_of(View(WideTextOf(line)), IsLetter); }
+
 /// The lines of a region, in the order in which they are read so far.
 class Texts {
  public:
@@ -28,7 +32,9 @@ class Texts {
   void KeepWhole() {
     for (size_t i = 0; i + 2 < m_lines.size(); ++i) {
       const size_t next = NextBelow(i);
-      if (next <= i + 1 || next == m_lines.size() || !SentenceGoesOn(*m_lines[i], *m_lines[next])) continue;
+      if (next <= i + 1 || next == m_lines.size() || !SentenceGoesOn(*m_lines[i], *m_lines[next]) ||
+          !HasLetters(*m_lines[i]))
+        continue;
       size_t first = i;
       while (first > 0 && GoesOn(*m_lines[first - 1], *m_lines[first])) --first;
       if (!BeginsEntry(first) && AreTextsBeside(first, i, next)) TakeOut(first, i, next);

@@ -347,13 +347,6 @@ bool EndsEntry(const zqTextLine& line, const zqTextLine& next) {
          (!value.empty() || (below.length() > 0 && IsLetter(below[0])));
 }
 
-/// Whether a line begins with a number that is too large for a word of it.
-bool BeginsWithLargeNumber(zqTextLine& line) {
-  const auto* const number = static_cast<const zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
-  const auto* const word = static_cast<const zqTextRun*>(line.LastKidOfType(zqTypeTextRun));
-  return number != nullptr && 2 * number->m_vSize > 3 * word->m_vSize;
-}
-
 /// A large number stands lower than the first line of its text: it has a line for itself, or was taken for
 /// the beginning of the second. It goes to the first.
 bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
@@ -369,7 +362,8 @@ bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
     size_t first = i;
     while (first > 0 && isBeside(*lines[first - 1])) --first;
     if (first == i && number->alone && i + 1 < lines.size() && isBeside(*lines[i + 1])) ++first;
-    if (first == i || (!BeginsWithLargeNumber(line) && !zqCountedBeside(line).AreFound())) continue;
+    // One that stands alone may be that of the page.
+    if (first == i || (!zqBeginsWithLargeNumber(line) && !zqCountedBeside(line).AreFound())) continue;
 
     std::vector<zqCSO*> runs = zqAllKids(line);
     std::erase_if(runs, [&](zqCSO* run) { return line.End(&run->m_visRect) > number->end; });

@@ -10,6 +10,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/tables/white_space/page_layout_info.h"
+#include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/ruby/ruby_records.h"
 #include "model/obj_iter.h"
@@ -29,6 +30,17 @@ struct Line {
 
   int32_t Centre() const { return zqClampCoord((int64_t{start} + end) / 2); }
 };
+
+/// Where a text goes on below its number, the lines beside that stand in by its room only.
+void TakeOutRoomOfNumber(std::vector<Line>& lines) {
+  if (lines.size() < 3 || !zqIsSetRoundNumber(*lines[0].text)) return;
+  const auto below = std::find_if_not(lines.begin() + 1, lines.end(), [&](const Line& line) {
+    return std::abs(int64_t{line.start} - lines[1].start) <= line.height / 3;
+  });
+  // One in a disc does not begin at the margin.
+  if (below == lines.end() || below->start > int64_t{lines[0].start} + below->height / 3) return;
+  for (auto line = lines.begin(); line != below; ++line) line->start = below->start;
+}
 
 /// A piece to be cut off the front of the paragraph.
 struct Piece {
@@ -308,6 +320,8 @@ bool zqSplitAlignParagraphs::Split(zqParagraph* paragraph, zqSplitPgType type) {
                      run != nullptr ? static_cast<const zqTextRun*>(run)->m_spaceWidth : 0, line});
     if (type == zqSplitByList) labels.push_back(BeginsItem(*line) || HasDrawnBullet(line, m_figures));
   }
+
+  TakeOutRoomOfNumber(lines);
 
   const bool single = IsSingleIndent(paragraph, paragraph->Start());
   const int32_t linesBefore = paragraph->m_firstLine;
