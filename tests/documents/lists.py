@@ -356,10 +356,11 @@ def disc(x, y):
 
 
 def large_numbers(size, drop, sign="", below=72, draw=lambda x, y: ""):
-    """Each has two lines of its text beside it, and what follows begins at the margin, or where these do."""
+    """Each has two lines of its text beside it, and what follows begins at the margin, or where these do. Without a drop
+    they stand in the middle of their texts."""
     lines, drawing, y = [], "", 700
     for number, text in enumerate(STEPS, 1):
-        lines += [(76, y - drop, size, f"{number}{sign}")] + [(110 if i < 2 else below, y - 12 * i, 10, line) for i, line in enumerate(text)]
+        lines += [(76, y - (drop or 6 * len(text) - 8 + size / 3), size, f"{number}{sign}")] + [(110 if i < 2 else below, y - 12 * i, 10, line) for i, line in enumerate(text)]
         drawing += f".2 .5 .3 rg {draw(80, y - 2)} 0 g "
         y -= 12 * len(text) + 6
     return document(lines, drawing)
@@ -464,6 +465,7 @@ CASES = {
     "large numbers": (large_numbers(26, 12), f"L[{items(WHOLE_STEPS, LARGE)}]"),
     "large numbers with signs": (large_numbers(22, 10, "."), f"L[{items(WHOLE_STEPS, [f'Span[{i}.]' for i in (1, 2, 3)])}]"),
     "large numbers beside all of their texts": (large_numbers(36, 24, below=110), f"L[{items(WHOLE_STEPS, LARGE)}]"),
+    "large numbers in the middle of their texts": (large_numbers(24, 0, below=110), f"L[{items(WHOLE_STEPS, LARGE)}]"),
     "numbers on discs": (large_numbers(12, 6, draw=disc), f"L[{items(WHOLE_STEPS, LARGE)}]"),
     "letters in boxes": (choices(), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], 'ABC')}]"),
     "dictionary": (dictionary(), "]P[quaynounaplaceforboatstolieatwhiletheyareloaded.]"),

@@ -347,6 +347,40 @@ bool EndsEntry(const zqTextLine& line, const zqTextLine& next) {
          (!value.empty() || (below.length() > 0 && IsLetter(below[0])));
 }
 
+/// The first line of the text in the middle of which a number stands, when that does not reach it; else null.
+/// These lines keep one distance. Where that to the text above is no wider, they are full.
+zqTextLine* FirstLineRoundMiddle(const std::vector<zqTextLine*>& lines, zqTextLine& reached,
+                                 zqTextLine& numbered, const zqHangingNumber& number) {
+  constexpr float kSameDistance = 1.1f;
+  std::vector<zqTextLine*> text;
+  for (zqTextLine* line : lines) {
+    if (line != &numbered ? std::abs(int64_t{line->Start()} - number.textStart) <= line->Block() / 3
+                          : !number.alone)
+      text.push_back(line);
+  }
+  const auto at = std::ranges::find(text, &reached);
+  if (at == text.end() || at == text.begin() || at + 1 == text.end()) return nullptr;
+  const auto distance = [](zqTextLine* line, zqTextLine* next) {
+    return next->BaseLine(true) - line->BaseLine(true);
+  };
+  const float most = kSameDistance * distance(*at, at[1]);
+  const zqRect& digits = numbered.FirstKid()->m_visRect;
+  for (const bool mayEndEarly : {true, false}) {
+    const auto goesOn = [&](zqTextLine* line, zqTextLine* next) {
+      return distance(line, next) <= most && (mayEndEarly || !EndsEarly(*line, *next));
+    };
+    auto first = at, last = at + 1;
+    while (first != text.begin() && goesOn(first[-1], *first)) --first;
+    while (last + 1 != text.end() && goesOn(*last, last[1])) ++last;
+    const auto place = std::ranges::find(lines, *first);
+    if (mayEndEarly && place != lines.begin() && distance(place[-1], *first) <= most) continue;
+    const int64_t twiceOff =
+        int64_t{(*first)->Before()} + (*last)->After() - numbered.Before(&digits) - numbered.After(&digits);
+    if (first != at && std::abs(twiceOff) <= (*first)->Block()) return *first;
+  }
+  return nullptr;
+}
+
 /// A large number stands lower than the first line of its text: it has a line for itself, or was taken for
 /// the beginning of the second. It goes to the first.
 bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
@@ -362,9 +396,12 @@ bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
     size_t first = i;
     while (first > 0 && isBeside(*lines[first - 1])) --first;
     if (first == i && number->alone && i + 1 < lines.size() && isBeside(*lines[i + 1])) ++first;
-    // One that stands alone may be that of the page.
-    if (first == i || (!zqBeginsWithLargeNumber(line) && !zqCountedBeside(line).AreFound())) continue;
+    const bool isLarge = zqBeginsWithLargeNumber(line);  // else one that stands alone may be that of the page
+    if ((first == i && !isLarge) || (!isLarge && !zqCountedBeside(line).AreFound())) continue;
 
+    if (zqTextLine* const begin = FirstLineRoundMiddle(lines, *lines[first], line, *number))
+      first = static_cast<size_t>(std::ranges::find(lines, begin) - lines.begin());
+    if (first == i) continue;
     std::vector<zqCSO*> runs = zqAllKids(line);
     std::erase_if(runs, [&](zqCSO* run) { return line.End(&run->m_visRect) > number->end; });
     for (auto run = runs.rbegin(); run != runs.rend(); ++run) {
