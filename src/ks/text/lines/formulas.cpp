@@ -80,6 +80,24 @@ class PageRuns {
     }
     return found;
   }
+  /// The signs of roots, with what each stands before: the first letter below its bar.
+  std::vector<std::pair<zqTextRun*, zqTextRun*>> Roots() const {
+    std::vector<std::pair<zqTextRun*, zqTextRun*>> roots;
+    for (zqTextRun* run : m_runs) {
+      const auto root = m_roots.find(run);
+      if (root == m_roots.end() || Trimmed(run->m_unicode) != L"\u221A") continue;
+      const zqRect& place = root->second;
+      const int32_t em = EmOf(*run);
+      zqTextRun* first = nullptr;
+      for (zqTextRun* other : Near(zqRect(place.top, place.bottom, place.right, place.right + em)))
+        if (other != run && 4 * std::abs(other->m_visRect.left - place.right) <= em &&
+            10 * (other->m_baseline.y - place.top) <= 11 * em &&  // the next line is further down
+            (first == nullptr || EmOf(*other) > EmOf(*first)))
+          first = other;
+      if (first != nullptr) roots.emplace_back(run, first);
+    }
+    return roots;
+  }
   /// From the baseline up. Some fonts tell that their signs are far taller, and none how far that of a root
   /// hangs down.
   zqRect PlaceOf(const zqTextRun& run) const {
@@ -751,6 +769,18 @@ bool PartNames(zqCSO& page) {
   return true;
 }
 
+/// Puts the sign of a root before what it is of. Where its font does not tell that it hangs down, it seems to
+/// stand over the line.
+bool JoinRoots(const PageRuns& runs) {
+  return std::ranges::all_of(runs.Roots(), [&](const auto& root) {
+    const auto& [sign, first] = root;
+    if (LineOf(*sign) == LineOf(*first)) return true;
+    const zqRect place = runs.PlaceOf(*sign);
+    Gatherer gather(*LineOf(*first));
+    return gather.Take(*sign, &place) && gather.Finish();
+  });
+}
+
 /// An exponent may have one of its own, so the smallest come first.
 bool JoinScripts(zqCSO& page, const PageRuns& runs) {
   for (zqTextLine* line : LinesBySize(page)) {
@@ -1097,7 +1127,7 @@ bool zqFindFormulas::Process(zqCSO* page) {
     }
     waiting = std::move(alone);
   }
-  if (!JoinScripts(*page, runs) || !JoinRows(*page, runs) || !JoinHalves(*page, runs) ||
+  if (!JoinRoots(runs) || !JoinScripts(*page, runs) || !JoinRows(*page, runs) || !JoinHalves(*page, runs) ||
       !JoinClosedRows(*page, runs))
     return false;
   if (drawings.empty() || sides.empty()) return true;

@@ -13,6 +13,8 @@
 /// The rows that a tall bracket opens or closes, one after the other: those of a matrix, and the cases of a
 /// function.
 ///
+/// The sign of a root, before what stands below its bar.
+///
 /// What follows behind such signs goes on in the same line, and so do the pieces of a formula whose accents
 /// or relations part it.
 ///
