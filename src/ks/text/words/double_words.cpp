@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 
@@ -78,8 +79,21 @@ bool AreOneBar(zqTextRun& a, zqTextRun& b) {
          std::max(r.top, s.top) <= std::min(r.bottom, s.bottom) + 1;
 }
 
+/// An arrow over letters, or a part of a long one.
+bool IsPieceOfArrow(const zqTextRun& run) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(run));
+  return text.length() == 1 && IsOneOf(text[0], L"\u20D6\u20D7\u20E1");
+}
+
+/// Whether two pieces that meet are one arrow. Its point is another letter of the font than the rest.
+bool AreOneArrow(zqTextRun& a, zqTextRun& b) {
+  const zqRect &r = a.m_visRect, &s = b.m_visRect;
+  return IsPieceOfArrow(a) && IsPieceOfArrow(b) && a.m_fontId == b.m_fontId && a.m_vSize == b.m_vSize &&
+         r.top == s.top && std::max(r.left, s.left) <= std::min(r.right, s.right) + 1;
+}
+
 bool AreCopies(zqTextRun& a, zqTextRun& b) {
-  if (AreOneBar(a, b)) return true;
+  if (AreOneBar(a, b) || AreOneArrow(a, b)) return true;
   const zqRect &r = a.m_visRect, &s = b.m_visRect;
   if (!segm::Overlap(r.XProj(), s.XProj()) || !segm::Overlap(r.YProj(), s.YProj())) return false;
   return a.m_ocId == b.m_ocId && a.Orientation(false) == b.Orientation(false) &&
@@ -118,7 +132,19 @@ bool zqCompressDoubleWords::Process(zqCSO* page) {
   return MatchDoubleWords(BuildWordLists(*page)) ? CompressDoubleWords(*page) : SetError(zqStatusCancelled);
 }
 
+int32_t zqCompressDoubleWords::NewGroup() {
+  m_groups.push_back(static_cast<int32_t>(m_groups.size()));
+  return m_groups.back();
+}
+
+int32_t zqCompressDoubleWords::GroupOf(const zqTextRun& run) const {
+  int32_t group = run.TempLong();
+  while (m_groups[static_cast<size_t>(group)] != group) group = m_groups[static_cast<size_t>(group)];
+  return group;
+}
+
 zqCompressDoubleWords::Grid zqCompressDoubleWords::BuildWordLists(zqCSO& page) {
+  m_groups = {0};
   Grid grid;
   std::unordered_map<int32_t, size_t> cells;
   const auto cellOf = [](int64_t at) {
@@ -128,13 +154,13 @@ zqCompressDoubleWords::Grid zqCompressDoubleWords::BuildWordLists(zqCSO& page) {
     run->SetTempLong(0);
     zqTextRun* rest = nullptr;
     if (RepeatsOneLetter(*run) && zqTextRun::SplitRun(1, run, rest)) {
-      run->SetTempLong(++m_groupCount);
-      rest->SetTempLong(m_groupCount);
+      run->SetTempLong(NewGroup());
+      rest->SetTempLong(run->TempLong());
       continue;
     }
     const zqEdges edges = run->Edges();
     const zqRect& r = run->m_visRect;
-    const int64_t reach = IsPieceOfBar(*run)
+    const int64_t reach = IsPieceOfBar(*run) || IsPieceOfArrow(*run)
                               ? edges.Block(r)
                               : int64_t{kOverlapPercent} * std::min(edges.Block(r), edges.Inline(r)) / 100;
     const int64_t before = edges.Before(r), start = edges.Start(r);
@@ -159,9 +185,9 @@ bool zqCompressDoubleWords::MatchDoubleWords(const Grid& grid) {
       for (auto second = first + 1; second != cell.end(); ++second) {
         zqTextRun &a = **first, &b = **second;
         if (!AreCopies(a, b)) continue;
-        const int32_t group = b.TempLong() != 0   ? b.TempLong()
-                              : a.TempLong() != 0 ? a.TempLong()
-                                                  : ++m_groupCount;
+        const int32_t group = GroupOf(b) != 0 ? GroupOf(b) : GroupOf(a) != 0 ? GroupOf(a) : NewGroup();
+        // An arrow may lie across several cells. Dashes may belong to different signs, though they touch.
+        if (IsPieceOfArrow(a) && a.TempLong() != 0) m_groups[static_cast<size_t>(GroupOf(a))] = group;
         a.SetTempLong(group);
         b.SetTempLong(group);
       }
@@ -185,8 +211,9 @@ bool zqCompressDoubleWords::CompressDoubleWords(zqCSO& page) {
   std::vector<std::vector<zqTextRun*>> groups;
   std::unordered_map<int32_t, size_t> places;
   for (zqTextRun* run : zqRunsOf(page, m_excludeMask)) {
-    if (run->TempLong() == 0) continue;
-    const auto [place, isNew] = places.try_emplace(run->TempLong(), groups.size());
+    const int32_t group = GroupOf(*run);
+    if (group == 0) continue;
+    const auto [place, isNew] = places.try_emplace(group, groups.size());
     if (isNew) groups.emplace_back();
     groups[place->second].push_back(run);
   }
@@ -197,8 +224,10 @@ bool zqCompressDoubleWords::CompressDoubleWords(zqCSO& page) {
     return SetError(zqStatusNoMemory);
   for (auto& group : groups) {
     // The last one stays: it is text even where copies are artifacts, has each letter once, and lies on top.
+    // Of an arrow it is where the letters begin that it is drawn over.
     std::ranges::stable_sort(group, {}, [](const zqTextRun* run) {
-      return std::pair(run->GetMy(zqTypeArtifact) == nullptr, -run->Length(false));
+      return std::tuple(run->GetMy(zqTypeArtifact) == nullptr, -run->Length(false),
+                        IsPieceOfArrow(*run) ? -run->m_visRect.left : 0);
     });
 
     DoubleWord& word = words->emplace_back();

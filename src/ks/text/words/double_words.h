@@ -29,7 +29,10 @@ class zqCompressDoubleWords : public zqRemoveGraphics {
   bool MatchDoubleWords(const Grid& grid);
   bool CompressDoubleWords(zqCSO& page);
 
-  int32_t m_groupCount = 0;
+  int32_t NewGroup();
+  int32_t GroupOf(const zqTextRun& run) const;
+
+  std::vector<int32_t> m_groups{0};  ///< for each the one that it has become part of, or itself
   uint32_t m_excludeMask = 0;  ///< text in objects of these kinds is left alone
 };
 
