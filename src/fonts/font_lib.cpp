@@ -1,9 +1,11 @@
 #include "fonts/font_lib.h"
 
+#include <algorithm>
 #include <cctype>
 #include <cstring>
 #include <new>
 #include <string>
+#include <utility>
 
 #include "fonts/cmap.h"
 #include "fonts/font_atoms.h"
@@ -33,6 +35,17 @@ void guarded(std::int32_t* err, Body&& body) {
 /// What the analysis takes out of a page, puts in or exchanges: tab, line feed, blanks and hyphens.
 bool isEditable(std::uint16_t value) {
   return value == 0x09 || value == 0x0A || value == ' ' || value == '-' || value == 0xA0 || value == 0xAD;
+}
+
+/// What no glyph is by its number alone: a letter from the right, or an accent. It would be read out of turn.
+/// Another letter takes its place.
+std::uint16_t letterInTurn(std::uint16_t value) {
+  constexpr std::uint16_t kLetters = 0x100;  // as many of them, all Latin
+  constexpr std::pair<std::uint16_t, std::uint16_t> kOutOfTurn[] = {
+      {0x300, 0x36F}, {0x590, 0x8FF}, {0xFB1D, 0xFDFF}, {0xFE70, 0xFEFE}};
+  const bool isInTurn = std::ranges::none_of(
+      kOutOfTurn, [value](const auto& range) { return range.first <= value && value <= range.second; });
+  return isInTurn ? value : static_cast<std::uint16_t>(kLetters + value % kLetters);
 }
 
 std::int32_t GetFontKind(ObxObj dict, _t_FTFontData* font) {
@@ -315,7 +328,8 @@ std::int32_t CharCodeToUnicode(_t_FTFontData* font, _t_FTData* document, const s
     if (size > capacity - *count) break;
     std::copy_n(text.values, size, values + *count);
     // No glyph is one of these by its number alone: letters would go, and ornaments stand for blanks.
-    if (text.guessed && isEditable(*text.values)) values[*count] = kUnknownUnicode;
+    if (text.guessed)
+      values[*count] = isEditable(*text.values) ? kUnknownUnicode : letterInTurn(*text.values);
     *count += size;
   }
   return done;

@@ -90,6 +90,8 @@ TEST(Type0Fonts, IdentityNeedsNoFiles) {
                       "AB"),
             "0102 4142");
   EXPECT_EQ(file.read(std::string("\0 \0-\0A", 6)), "FFFD FFFD 0041") << "glyph 32 is no space that may go";
+  EXPECT_EQ(file.read("\x05\xD0\x03\x01"), "01D0 0101")
+      << "nor another one text from the right, or an accent";
   EXPECT_EQ(file.advance(5), std::make_pair(0, -1000));
 }
 
