@@ -3,6 +3,7 @@
 #include "engine/ks.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
 #include "ks/regions/cuts/measures.h"
@@ -84,6 +85,14 @@ void NumberTwoColumns(zqRegionPage& page, zqRegCandidate& framed, const zqPoint&
                                                          : frame.y > text.y;
   (frameFirst ? framed : beside).columnNumb = page.nextColumnNumber++;
   (frameFirst ? beside : framed).columnNumb = page.nextColumnNumber++;
+}
+
+/// Whether a box has no more than a letter or a sign, such as that before an answer to choose from. It stands
+/// in a line, and is no text to be cut out.
+bool IsSign(const zqRegionPage& page, const zqRegCandidate& frame) {
+  constexpr int32_t kLongest = 2;
+  return frame.lineCount == 1 &&
+         Trimmed(WideTextOf(*page.lines[static_cast<size_t>(frame.firstLine)].cso)).length() <= kLongest;
 }
 
 /// Replaces the candidate by the frame's text and the text on one or two sides of it; false when there is
@@ -223,7 +232,7 @@ int16_t SeparateRegionByRegSizeFrames(zqRegionPage& page, zqRegCandidate& candid
     const bool beside = around.left + around.right > 0, stacked = around.above + around.below > 0;
     if (!beside && !stacked) page.framedList->Delete(e);
     // No straight cut frees a frame that the text flows round.
-    if (beside == stacked) continue;
+    if (beside == stacked || (beside && IsSign(page, frame))) continue;
     const bool oneNeighbour = AreLinesHorizontal(page, candidate) ? (around.left > 0) != (around.right > 0)
                                                                   : (around.above > 0) != (around.below > 0);
     *done = CutRoundFrame(page, candidate, frame, around, formConfidence, twoColumns && oneNeighbour);
