@@ -186,6 +186,8 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
     if (100 * gapTo(r) > int64_t{kFarthest} * em &&
         (zqIsScriptSize(EmOf(*run), letters) ? 4 : 2) * beside < std::max(r.Height(), 1))
       continue;
+    // Larger letters right behind these, away from the bar, are the next line, as in a table of fractions.
+    if (letters > 0 && beside <= 0 && HasLetters(run) && zqIsScriptSize(letters, EmOf(*run))) continue;
     part.em = em;
     if (HasLetters(run)) letters = std::max(letters, EmOf(*run));
     part.runs.push_back(run);
@@ -255,8 +257,11 @@ bool IsFraction(const PageRuns& page, const zqRect& bar, const Part& upper, cons
 bool IsFractionAlone(const PageRuns& page, const Part& upper, const Part& lower) {
   const auto isFormula = [](const zqTextRun* run) {
     constexpr std::wstring_view kSigns = L"\u2202\u2207\u220F\u2211\u221A\u222B";
-    return std::ranges::any_of(View(run->m_unicode),
-                               [](wchar_t c) { return c == kMathematical || IsOneOf(c, kSigns); });
+    const std::wstring_view text = View(run->m_unicode);
+    return std::ranges::any_of(text, [&](wchar_t c) {
+      const bool isGreek = c >= L'\u0391' && c <= L'\u03C9';
+      return c == kMathematical || IsOneOf(c, kSigns) || (isGreek && !HasLongWord(text));
+    });
   };
   if (std::ranges::none_of(upper.runs, isFormula)) return false;
   // Columns are parted by a blank that goes down past the rule, and is wider than any in a formula.
@@ -459,7 +464,6 @@ struct Script {
   zqTextRun* letter = nullptr;  ///< the first of the largest
   zqRect rect;
   int32_t em = 0;
-  std::wstring text;
 
   /// All of a line, or only the small letters that it begins with: what follows was written on behind them.
   Script(zqTextLine& line, bool whole) : runs(zqRunsOf(line)) {
@@ -478,7 +482,6 @@ struct Script {
       rect.Enclose(run->m_visRect);
       if (EmOf(*run) > em) letter = run;
       em = std::max(em, EmOf(*run));
-      text += View(run->m_unicode);
     }
   }
 };
@@ -546,7 +549,9 @@ zqTextRun* HostOf(const PageRuns& page, const Script& script) {
   const int32_t em = script.em;
   const zqRect& rect = script.rect;
   if (em == 0 || rect.Width() > int64_t{kWidest} * em || GoesOnBehind(page, script)) return nullptr;
-  const bool isWord = HasLongWord(script.text);
+  // The letters of a formula are in several fonts.
+  const bool isWord = std::ranges::any_of(
+      script.runs, [](const zqTextRun* run) { return HasLongWord(View(run->m_unicode)); });
   zqTextLine* const line = LineOf(*script.letter);
   zqTextRun *nearest = nullptr, *before = nullptr;
   int64_t least = INT64_MAX;
