@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/blocks_beside.h"
 
+#include "ks/common/contacts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
@@ -56,13 +57,26 @@ std::span<Band> BandsBeside(std::span<Band> bands, std::span<zqTextLine* const> 
 std::vector<Band> BandsOf(zqCSO& region) {
   std::vector<zqTextLine*> lines = UprightLines(region);
   std::ranges::sort(lines, {}, &zqTextLine::m_serial);
-  std::vector<Band> bands;
+  std::vector<Band> bands, below;  // the latter were written earlier, and more stands above them since
+  const auto putBack = [&] {
+    bands.insert(bands.end(), std::make_move_iterator(below.begin()), std::make_move_iterator(below.end()));
+    below.clear();
+  };
   const auto goesUp = [](zqTextLine* line, zqTextLine* next) {
     return Middle(PlaceOf(*next).YProj()) < PlaceOf(*line).top;
   };
   for (auto begin = lines.begin(), end = begin; begin != lines.end(); begin = end) {
     end = std::adjacent_find(begin, lines.end(), goesUp);
     if (end != lines.end()) ++end;
+    zqRect place;
+    for (zqTextLine* line : std::span(begin, end)) place.Enclose(PlaceOf(*line));
+    if (!below.empty() && place.bottom >= below.front().place.top) putBack();
+    const auto next =
+        std::ranges::find_if(bands, [&](const Band& band) { return band.place.bottom >= place.top; });
+    if (next != bands.end() && next->place.top > place.bottom) {
+      below.insert(below.begin(), std::make_move_iterator(next), std::make_move_iterator(bands.end()));
+      bands.erase(next, bands.end());
+    }
     if (const std::span<Band> beside = BandsBeside(bands, {begin, end}); !beside.empty()) {
       Band box(**begin);
       for (zqTextLine* line : std::span(begin + 1, end)) box.Add(Band(*line));
@@ -85,6 +99,7 @@ std::vector<Band> BandsOf(zqCSO& region) {
       bands.push_back(std::move(band));
     }
   }
+  putBack();
   for (Band& band : bands) {
     for (zqTextLine* line : band.lines) {
       band.cells += PlaceOf(*line).XProj();
@@ -101,14 +116,15 @@ constexpr int32_t kFarthest = 3;  // lines from what belongs together
 bool ShareColumns(const Band& a, const Band& b) {
   constexpr int32_t kSameEdge = 6;  // units
   const int32_t line = std::min(a.lineHeight, b.lineHeight);
-  return std::min(a.cells.Count(), b.cells.Count()) > 1 &&
+  return std::min(a.cells.Count(), b.cells.Count()) > 1 && Overlap(a.place.XProj(), b.place.XProj()) &&
          GapBetween(a.place.YProj(), b.place.YProj()) < kFarthest * line &&
          CombineSegments(United(a.cells, b.cells), line / 2).Count() >=
              std::max(a.cells.Count(), b.cells.Count()) &&
          BeLeftCenterRight(a.cells, b.cells, kSameEdge);
 }
 
-bool IsContact(const zqTextLine& line) { return BeginsWithAddress(View(Trimmed(WideTextOf(line)))); }
+bool IsContact(const zqTextLine& line) { return TellsContact(View(WideTextOf(line))); }
+bool IsTelephone(const zqTextLine* line) { return HasTelephoneNumber(View(WideTextOf(*line))); }
 
 /// A text that stands beside others.
 struct Block {
@@ -135,11 +151,13 @@ struct Block {
         std::ranges::count_if(rows, [](const zqWSTLine& row) { return row.lines.size() > 1; });
     return several >= kFewest && 2 * several > std::ssize(rows);
   }
-  /// Whether it names where to write to, amid other lines. A column of a table has nothing else.
+  /// Whether it tells where somebody is reached, amid other lines or in several ways. A column of a table has
+  /// one way, and nothing else.
   bool HasContact() const {
     const auto contacts =
         std::ranges::count_if(lines, [](const zqTextLine* line) { return IsContact(*line); });
-    return contacts > 0 && 2 * contacts <= std::ssize(lines);
+    const auto numbers = std::ranges::count_if(lines, IsTelephone);
+    return contacts > 0 && (2 * contacts <= std::ssize(lines) || (numbers > 0 && numbers < contacts));
   }
   /// Where its text stands, without the room beside higher ones.
   zqSegm Height() const {
@@ -159,12 +177,17 @@ struct Block {
   }
 };
 
-/// Whether each line names what stands beside it, as in "Date:".
+/// Whether each line names what stands beside it, as in "Date:", or dots lead there from one.
 bool HoldsNames(const Block& block) {
-  return std::ranges::all_of(block.lines, [](const zqTextLine* line) {
-    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
-    return View(text).ends_with(L':') || View(text).ends_with(L'\uFF1A');
-  });
+  const auto endsWith = [](std::initializer_list<std::wstring_view> signs) {
+    return [signs](const zqTextLine* line) {
+      std::wstring text(View(WideTextOf(*line)));
+      std::erase(text, L' ');
+      return std::ranges::any_of(signs, [&](std::wstring_view sign) { return text.ends_with(sign); });
+    };
+  };
+  return std::ranges::all_of(block.lines, endsWith({L":", L"\uFF1A"})) ||
+         std::ranges::any_of(block.lines, endsWith({L"....", L"\u00B7\u00B7"}));
 }
 
 /// Whether texts of unlike height share their middle: each is a cell, and no line of one belongs to a line of
