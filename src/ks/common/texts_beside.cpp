@@ -12,6 +12,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/word_count.h"
+#include "ks/common/contacts.h"
 #include "ks/common/directions.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -189,6 +190,8 @@ bool IsPostalAddress(zqTextPieces text) {
   const auto isPlace = [](const zqTextLine* line) {
     return IsPlaceWithPostcode(*line) || EndsInBritishPostcode(WordsOf(*line));
   };
+  // How else to reach them stands below it.
+  while (!text.empty() && TellsContact(View(WideTextOf(*text.back())))) text = text.first(text.size() - 1);
   const auto place = std::ranges::find_if(text, isPlace);
   if (place == text.end() || text.end() - place > 2 || std::any_of(place + 1, text.end(), isPlace))
     return false;

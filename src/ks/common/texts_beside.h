@@ -28,6 +28,6 @@ bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts);
 /// columns of a table it is the other way round.
 bool AreTwins(std::span<const std::vector<zqTextLine*>> texts);
 /// Whether a text is the whole address of somebody, such as a customer on an invoice: a name, a street or box
-/// with its number, the place with its postcode, and at most the country. It is read as one, whatever stands
-/// beside it. In a table of places the cells have no name.
+/// with its number, the place with its postcode, and at most the country, a telephone number and the like. It
+/// is read as one, whatever stands beside it. In a table of places the cells have no name.
 bool IsPostalAddress(zqTextPieces text);
