@@ -87,7 +87,7 @@ class BandedRows {
       even += least == most && most > 1;
     }
     return rows >= kFewestRows && 3 * rows >= 2 * std::ssize(m_bands) && uneven >= kFewestUneven &&
-           (uneven > even || centred == uneven) && HasCells() &&
+           (uneven > even || centred == uneven) && HasCells() && !HasBlanksWithin() &&
            !HoldsEquations(CollectTextLines(all), columns);
   }
 
@@ -121,6 +121,21 @@ class BandedRows {
       count.aligned += 2 * edges.AlignedWith(Extent(own)) >= std::ssize(edges.places);
     }
     return count;
+  }
+
+  /// Whether a text has wider blanks than those that part the rows: so have the columns of a page.
+  bool HasBlanksWithin() const {
+    int64_t least = INT64_MAX;
+    for (size_t i = 1; i < m_bands.size(); ++i)
+      least = std::min(least, GapBetween(m_bands[i - 1].place.YProj(), m_bands[i].place.YProj()));
+    return std::ranges::any_of(m_bands, [&](const BandOfText& band) {
+      return std::ranges::any_of(columns, [&](const zqSegm& column) {
+        const Lines cell = band.In(column);
+        return std::ranges::adjacent_find(cell, [&](zqTextLine* line, zqTextLine* next) {
+                 return GapBetween(PlaceOf(*line).YProj(), PlaceOf(*next).YProj()) > least;
+               }) != cell.end();
+      });
+    });
   }
 
   /// Words of a justified line stand apart, too, but never far, and only in some rows at one place.
