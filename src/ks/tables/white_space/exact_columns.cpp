@@ -122,26 +122,33 @@ std::vector<zqSegm> SeamsOf(const zqLineMatrix& matrix) {
   constexpr int32_t kFewestRows = 3;
   struct Seam {
     int32_t rows = 0;
+    int32_t height = 0;  // of the lowest text behind it
     zqSegm gap;
   };
-  std::map<int32_t, Seam> seams;  // by where the texts behind begin
+  std::map<int32_t, Seam> byStart, byEnd;  // of the texts behind; only values are set to the right
   for (const zqWSTLine& row : matrix) {
     std::vector<const zqWSTText*> texts;
     for (const zqWSTText& text : row.lines) texts.push_back(&text);
     std::ranges::sort(texts, {}, [](const zqWSTText* text) { return text->rect.left; });
     for (size_t i = 1; i < texts.size(); ++i) {
       const zqSegm gap(texts[i - 1]->rect.right, texts[i]->rect.left);
-      if (gap.start >= gap.end || 2 * Length(gap) > texts[i]->rect.Height() ||
-          texts[i - 1]->line->BaseLine(false) != texts[i]->line->BaseLine(false))
+      if (gap.start >= gap.end || texts[i - 1]->line->BaseLine(false) != texts[i]->line->BaseLine(false))
         continue;
-      Seam& seam = seams.try_emplace(gap.end, 0, gap).first->second;
-      ++seam.rows;
-      seam.gap = segm::Common(seam.gap, gap);
+      const int32_t height = texts[i]->rect.Height();
+      const auto count = [&](Seam& seam) {
+        ++seam.rows;
+        seam.height = std::min(seam.height, height);
+        seam.gap = segm::Common(seam.gap, gap);
+      };
+      count(byStart.try_emplace(gap.end, 0, height, gap).first->second);
+      if (Counts(*texts[i])) count(byEnd.try_emplace(texts[i]->rect.right, 0, height, gap).first->second);
     }
   }
   std::vector<zqSegm> found;
-  for (const auto& [start, seam] : seams)
-    if (seam.rows >= kFewestRows && Length(seam.gap) > 1) found.push_back(seam.gap);
+  for (const auto* seams : {&byStart, &byEnd})
+    for (const auto& [edge, seam] : *seams)
+      if (seam.rows >= kFewestRows && Length(seam.gap) > 1 && 2 * Length(seam.gap) <= seam.height)
+        found.push_back(seam.gap);
   return found;
 }
 

@@ -15,12 +15,13 @@ namespace {
 
 constexpr int32_t kSameEdge = 2;  // units
 
-/// A text behind a gap that is clearly wider than a blank.
+/// A text behind a gap that is clearly wider than a blank, or that has none where the page writes them.
 struct CloseCell {
   size_t row;
   zqSegm gap;
   int32_t end;
   bool apart;  ///< surely, though not all fonts tell how wide their blank is
+  bool leapt;
 };
 
 /// Numbers do not follow each other in a sentence. Some programs write the blanks before them, too.
@@ -65,7 +66,7 @@ std::vector<RunsOfRow> RowsOf(zqCSO& page) {
 
 /// A number in front of its row is a label, which belongs to the text behind it, and so is a bullet anywhere.
 /// A leader belongs to the text before it.
-std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows) {
+std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows, const zqLeaps& leaps) {
   std::vector<CloseCell> cells;
   for (size_t number = 0; number < rows.size(); ++number) {
     const RunsOfRow& row = rows[number];
@@ -76,14 +77,19 @@ std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows) {
     for (size_t i = 1; i < row.size(); ++i) {
       before += View(row[i - 1]->m_unicode);
       const zqRect& own = row[i]->m_visRect;
-      if (const int32_t gap = GapBefore(row, i); 2 * gap > 3 * row[i]->m_spaceWidth) {
+      // A wide gap may be a written blank, spread by a justified line.
+      if (const bool wide = IsWide(row, i), leapt = !wide && leaps.AreFew() && leaps.IsOne(row, i);
+          leapt || wide) {
+        const int32_t gap = GapBefore(row, i);
         const bool numbers = AreNumbers(*row[i - 1], *row[i]);
-        inCell = (numbers || !evenly) && (HasLongWord(before) || HoldsValue(View(row[i - 1]->m_unicode))) &&
+        inCell = (leapt || numbers || !evenly) &&
+                 (HasLongWord(before) || HoldsValue(View(row[i - 1]->m_unicode)) ||
+                  ((leapt || numbers) && !MayBeLabel(before))) &&
                  SaysSomething(std::wstring_view(before).substr(last)) &&
                  !View(row[i]->m_unicode).starts_with(L'.');
         last = before.size();
         const bool apart = 10 * gap > 7 * EmOf(*row[i]) || numbers;
-        if (inCell) cells.push_back({number, {own.left - gap, own.left}, own.right, apart});
+        if (inCell) cells.push_back({number, {own.left - gap, own.left}, own.right, apart, leapt});
       } else if (inCell) {
         cells.back().end = std::max(cells.back().end, own.right);
       }
@@ -106,9 +112,10 @@ class CloseColumn {
     for (size_t row = m_last + 1; row < cell.row; ++row)
       for (const zqTextRun* run : m_rows[row])
         if (segm::Covers(run->m_visRect.XProj(), gap)) return false;
+    // By chance only words of one length stand before others that begin at one place.
+    m_apart |= cell.apart || (cell.leapt && std::abs(cell.gap.start - m_gap.start) > kSameEdge);
     m_gap = gap;
     m_last = cell.row;
-    m_apart |= cell.apart;
     ++m_cells;
     return true;
   }
@@ -146,11 +153,12 @@ class CloseColumn {
 
 std::vector<zqRect> zqFindCloseColumns(zqCSO& page) {
   const std::vector<RunsOfRow> rows = RowsOf(page);
-  std::vector<CloseCell> cells = CellsOf(rows);
+  const zqLeaps leaps(rows);
+  std::vector<CloseCell> cells = CellsOf(rows, leaps);
   std::vector<std::vector<zqSegm>> gaps(rows.size());  // that surely part cells
   for (const CloseCell& cell : cells)
-    if (cell.apart) gaps[cell.row].push_back(cell.gap);
-  std::vector<zqRect> found = zqFindSeams(rows);
+    if (cell.apart || cell.leapt) gaps[cell.row].push_back(cell.gap);
+  std::vector<zqRect> found = zqFindSeams(rows, leaps);
   const auto findAlong = [&](auto edge) {
     std::ranges::sort(cells, {}, edge);
     // A column may begin at any edge, so the groups of neighbouring edges overlap.

@@ -31,36 +31,16 @@ bool IsBlankWritten(const zqTextRun& before, const zqTextRun& behind) {
          View(behind.m_text).starts_with(' ');
 }
 
-/// Whether the page writes the blanks between its words. Many programs leave a gap instead.
-bool WritesBlanks(const std::vector<RunsOfRow>& rows) {
-  constexpr int32_t kFewest = 3;
-  int32_t written = 0;
-  const auto count = [&](const zqTextRun& run) { written += run.m_blankFollows || HoldsBlank(run); };
-  for (const RunsOfRow& row : rows) {
-    for (const zqTextRun* run : row) {
-      const uint32_t parts = run->NumCompressed();
-      if (parts == 0) count(*run);
-      for (uint32_t i = 0; i < parts; ++i) count(*run->GetCompressedRun(i));
-    }
-  }
-  return written >= kFewest;
+/// Whether a gap as wide as a part of a blank, at least, has none.
+bool IsUnwritten(const RunsOfRow& row, size_t i) {
+  constexpr int32_t kLeast = 4;  // letters stand closer
+  return kLeast * GapBefore(row, i) >= row[i]->m_spaceWidth && !IsBlankWritten(*row[i - 1], *row[i]);
 }
 
 /// "3." and "(b)" are nothing else, but "3" may be a number as well.
 bool IsSurelyLabel(std::wstring_view text) {
   const size_t last = text.find_last_not_of(L' ');
   return last == text.npos || std::ranges::none_of(text, IsPlainDigit) || IsOneOf(text[last], L".):]");
-}
-
-/// "3", "2.10" and "b", but no "1200.50".
-bool MayBeLabel(std::wstring_view text) {
-  constexpr size_t kLongest = 3;  // digits
-  size_t digits = 0, most = 0;
-  for (const wchar_t c : text) {
-    digits = IsPlainDigit(c) ? digits + 1 : 0;
-    most = std::max(most, digits);
-  }
-  return most <= kLongest && !HoldsValue(text) && !HasLongWord(text);
 }
 
 /// "12 345" may have a gap in place of a blank.
@@ -71,9 +51,7 @@ bool AreThousands(std::wstring_view before, std::wstring_view behind) {
          !before.empty() && IsPlainDigit(before.back());
 }
 
-std::vector<Joint> JointsOf(const std::vector<RunsOfRow>& rows) {
-  constexpr int32_t kLeast = 4;  // part of a blank; letters stand closer
-  const bool writesBlanks = WritesBlanks(rows);
+std::vector<Joint> JointsOf(const std::vector<RunsOfRow>& rows, const zqLeaps& leaps) {
   std::vector<Joint> joints;
   for (size_t number = 0; number < rows.size(); ++number) {
     const RunsOfRow& row = rows[number];
@@ -83,11 +61,9 @@ std::vector<Joint> JointsOf(const std::vector<RunsOfRow>& rows) {
     for (size_t i = 1; i < row.size(); ++i) {
       const zqRect& own = row[i]->m_visRect;
       const std::wstring_view behind = View(row[i]->m_unicode);
-      const int32_t gap = GapBefore(row, i), blank = row[i]->m_spaceWidth;
-      const bool wide = 2 * gap > 3 * blank;
-      const bool leapt = writesBlanks && kLeast * gap >= blank && !IsBlankWritten(*row[i - 1], *row[i]) &&
-                         (wide || !AreThousands(text, behind));
-      if (wide || leapt) {
+      const int32_t gap = GapBefore(row, i);
+      const bool leapt = leaps.IsOne(row, i);
+      if (leapt || IsWide(row, i)) {
         const bool mayBeLabel = start == row.front()->m_visRect.left && MayBeLabel(text);
         open = (leapt || HoldsValue(text)) && !(mayBeLabel && IsSurelyLabel(text)) && SaysSomething(text) &&
                !behind.starts_with(L'.');
@@ -157,9 +133,32 @@ class Seam {
 
 }  // namespace
 
+zqLeaps::zqLeaps(const std::vector<RunsOfRow>& rows) {
+  constexpr int32_t kFewest = 3;
+  int32_t written = 0, unwritten = 0;
+  const auto count = [&](const zqTextRun& run) { written += run.m_blankFollows || HoldsBlank(run); };
+  for (const RunsOfRow& row : rows) {
+    for (size_t i = 0; i < row.size(); ++i) {
+      const uint32_t parts = row[i]->NumCompressed();
+      if (parts == 0) count(*row[i]);
+      for (uint32_t part = 0; part < parts; ++part) count(*row[i]->GetCompressedRun(part));
+      unwritten += i > 0 && !IsWide(row, i) && IsUnwritten(row, i);
+    }
+  }
+  m_writesBlanks = written >= kFewest;
+  m_areFew = written >= unwritten;
+}
+
+bool zqLeaps::IsOne(const RunsOfRow& row, size_t i) const {
+  return m_writesBlanks && IsUnwritten(row, i) &&
+         (IsWide(row, i) || !AreThousands(View(row[i - 1]->m_unicode), View(row[i]->m_unicode)));
+}
+
 int32_t GapBefore(const RunsOfRow& row, size_t i) {
   return row[i]->m_visRect.left - row[i - 1]->m_visRect.right;
 }
+
+bool IsWide(const RunsOfRow& row, size_t i) { return 2 * GapBefore(row, i) > 3 * row[i]->m_spaceWidth; }
 
 bool SaysSomething(std::wstring_view text) {
   return std::ranges::any_of(text, [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
@@ -171,8 +170,18 @@ bool HoldsValue(std::wstring_view text) {
   return false;
 }
 
-std::vector<zqRect> zqFindSeams(const std::vector<RunsOfRow>& rows) {
-  std::vector<Joint> joints = JointsOf(rows);
+bool MayBeLabel(std::wstring_view text) {
+  constexpr size_t kLongest = 3;  // digits
+  size_t digits = 0, most = 0;
+  for (const wchar_t c : text) {
+    digits = IsPlainDigit(c) ? digits + 1 : 0;
+    most = std::max(most, digits);
+  }
+  return most <= kLongest && !HoldsValue(text) && !HasLongWord(text);
+}
+
+std::vector<zqRect> zqFindSeams(const std::vector<RunsOfRow>& rows, const zqLeaps& leaps) {
+  std::vector<Joint> joints = JointsOf(rows, leaps);
   std::vector<std::vector<zqSegm>> gaps(rows.size());
   for (const Joint& joint : joints) gaps[joint.row].push_back(joint.gap);
   const auto edge = [](const Joint& joint) { return joint.gap.end; };

@@ -10,11 +10,30 @@ class zqTextRun;
 using RunsOfRow = std::vector<zqTextRun*>;
 
 int32_t GapBefore(const RunsOfRow& row, size_t i);
+/// Clearly wider than a blank.
+bool IsWide(const RunsOfRow& row, size_t i);
 bool SaysSomething(std::wstring_view text);
 /// "1/23/15", "10:30" and "2,400" count nothing, as the numbers in front of texts do.
 bool HoldsValue(std::wstring_view text);
+/// "3", "2.10" and "b" in front of a text, but no "1200.50".
+bool MayBeLabel(std::wstring_view text);
+
+/// The gaps of a page that writes the blanks between its words, but none here: what stands behind is no word
+/// of the same sentence, however close it is. Many programs leave a gap in place of each blank, and tell
+/// nothing.
+class zqLeaps {
+ public:
+  explicit zqLeaps(const std::vector<RunsOfRow>& rows);
+  /// Whether there is one before a text of a row.
+  bool IsOne(const RunsOfRow& row, size_t i) const;
+  /// Whether most narrow gaps are blanks. Else some text may come from a program that writes none.
+  bool AreFew() const { return m_areFew; }
+
+ private:
+  bool m_writesBlanks, m_areFew;
+};
 
 /// Narrow areas where two columns touch: sheets set numbers to the right and the texts behind them to the
 /// left, with less between the two than between words. So all rows have one gap, in which no blank is
 /// written, and the lines of a text never do.
-std::vector<zqRect> zqFindSeams(const std::vector<RunsOfRow>& rows);
+std::vector<zqRect> zqFindSeams(const std::vector<RunsOfRow>& rows, const zqLeaps& leaps);
