@@ -30,9 +30,18 @@ bool SaysWord(std::wstring_view text) {
   return HasLongWord(text) || (word.size() == 2 && std::ranges::all_of(word, IsLetter));
 }
 
+/// A number with its unit, which is short: "12 m", "2.5 kg" or "20 min".
+bool IsMeasure(std::string_view text) {
+  constexpr size_t kLongest = 3;
+  text = TrimEnd(text, zqCharSpace);
+  const size_t blank = text.find_last_of(' ');
+  return blank != text.npos && text.size() - blank - 1 <= kLongest &&
+         KindOf(text.substr(0, blank), false) == zqTextKind::kValue;
+}
+
 /// Also several numbers in a cell, such as "[255,200,0]".
 bool Counts(const zqWSTText& text) {
-  return KindOf(text.text, false) == zqTextKind::kValue ||
+  return KindOf(text.text, false) == zqTextKind::kValue || IsMeasure(text.text) ||
          (std::ranges::any_of(text.text, IsAsciiDigit) &&
           std::ranges::none_of(View(WideTextOf(*text.line)), IsLetter));
 }
@@ -70,6 +79,26 @@ struct ExactColumn {
   ptrdiff_t words = 0, values = 0;  ///< so many cells hold these
 };
 
+/// Whether there are only two rows, a name above each of several values.
+bool AreHeadsOverValues(const zqLineMatrix& matrix, const OneDSet& places) {
+  constexpr int32_t kFewestColumns = 3;
+  if (matrix.size() != 2 || places.Count() < kFewestColumns) return false;
+  const auto fill = [&](const zqWSTLine& row, auto isCell) {
+    return std::ssize(row.lines) == places.Count() &&
+           std::ranges::all_of(places,
+                               [&](const zqSegm& place) {
+                                 return std::ranges::any_of(row.lines, [&](const zqWSTText& text) {
+                                   return InColumn(text.rect, place);
+                                 });
+                               }) &&
+           std::ranges::all_of(row.lines, isCell);
+  };
+  const auto isName = [](const zqWSTText& text) {
+    return !Counts(text) && std::ranges::any_of(View(WideTextOf(*text.line)), IsLetter);
+  };
+  return fill(matrix[0], isName) && fill(matrix[1], Counts);
+}
+
 }  // namespace
 
 bool AreWrittenRowByRow(const zqLineMatrix& matrix) {
@@ -90,6 +119,7 @@ bool AreWrittenRowByRow(const zqLineMatrix& matrix) {
 
 bool HasExactColumns(const zqLineMatrix& matrix, const OneDSet& places, int32_t columnGap) {
   constexpr ptrdiff_t kFewestRows = 3, kFewestRowsOfTwo = 4;
+  if (AreHeadsOverValues(matrix, places)) return true;
   std::vector<ExactColumn> columns;
   for (const zqSegm& place : places) columns.push_back({place});
   ptrdiff_t rows = 0, names = 0, across = 0;

@@ -158,6 +158,24 @@ std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
   });
 }
 
+/// Whether some rows of a text stand farther from the others than from each other, by half a line or more.
+/// Dots that lead from a name to its value are no cells.
+bool StandsByItself(const zqLineMatrix& rows, const zqLineMatrix& text) {
+  const auto leads = [](const zqWSTText& piece) { return HasDotLeader(piece.text); };
+  if (std::ranges::any_of(rows, [&](const zqWSTLine& row) { return std::ranges::any_of(row.lines, leads); }))
+    return false;
+  const auto step = [](const zqWSTLine& above, const zqWSTLine& below) {
+    return static_cast<int32_t>(below.lines[0].line->BaseLine(false) - above.lines[0].line->BaseLine(false));
+  };
+  int32_t widest = 0;
+  for (size_t i = 1; i < rows.size(); ++i) widest = std::max(widest, step(rows[i - 1], rows[i]));
+  const int32_t apart = widest + rows.front().height / 2;
+  const auto first = std::ranges::lower_bound(text, rows.front().centerY, {}, &zqWSTLine::centerY);
+  const auto below = std::ranges::upper_bound(text, rows.back().centerY, {}, &zqWSTLine::centerY);
+  return (first == text.begin() || step(first[-1], *first) >= apart) &&
+         (below == text.end() || step(below[-1], *below) >= apart);
+}
+
 }  // namespace
 
 std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
@@ -173,9 +191,10 @@ std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
     });
   };
   return RowsInColumns(text.matrix, closest).FindTable([&](const zqInnerTable& table) {
-    // Names with numbers in columns are a table whatever else stands in rows above or below them.
+    // Names with numbers in columns are a table whatever else stands in rows above or below them, and so is
+    // what stands by itself.
     return HasExactColumns(table.text.matrix, table.columns, closest) &&
-           (holdsLastCells(table) || NamesNumbers(table));
+           (holdsLastCells(table) || NamesNumbers(table) || StandsByItself(table.text.matrix, text.matrix));
   });
 }
 
