@@ -150,9 +150,10 @@ class TintedRows {
     return step;
   }
 
-  /// The farthest from a line to the next in one cell. Rows may stand hardly farther apart than that.
-  int32_t FarthestInCell(const BandOfText& text) const {
-    if (m_step == 0) return 7 * text.lineHeight / 5;
+  /// The farthest from a line to the next, if both are in one cell. Rows may stand hardly farther apart than
+  /// that, and a title in large letters closer.
+  int32_t FarthestInCell(const BandOfText& text, zqTextLine& next) const {
+    if (m_step == 0) return 7 * std::min(text.lineHeight, PlaceOf(next).Height()) / 5;
     const int32_t farthest = 6 * m_step / 5;
     return m_stepToRow > m_step ? std::min(farthest, Middle({m_step, m_stepToRow})) : farthest;
   }
@@ -161,7 +162,8 @@ class TintedRows {
   std::vector<Row> BareRowsIn(const zqSegm& between) const {
     std::vector<Row> rows;
     for (zqTextLine* line : TextIn(m_lines, RectOver(between, m_across)).lines) {
-      if (rows.empty() || BaselineOf(line) - rows.back().text.lastBaseline > FarthestInCell(rows.back().text))
+      if (rows.empty() ||
+          BaselineOf(line) - rows.back().text.lastBaseline > FarthestInCell(rows.back().text, *line))
         rows.emplace_back();
       rows.back().text.Add(line);
     }
