@@ -118,11 +118,13 @@ class CellLines {
     }
     for (size_t column = 1; column < m_ends.size(); ++column)
       if (HoldsRunningText(column)) m_runningText.push_back(column);
+    m_namesTexts = m_ends.size() == 2 && NamesTexts();
   }
 
   /// A line that goes on leaves some cell behind whose text has ended, or it ends a name whose value stands
   /// beside its last line. In a row of its own a short phrase may stand below each of another one.
   Follows ToAbove(size_t row) const {
+    if (m_namesTexts && IsOnlyCell(row, 1) && StandsRightBelow(row, 1)) return Follows::kGoesOn;
     if (std::ranges::any_of(m_runningText, [&](size_t column) { return IsOnlyCell(row, column); }))
       return Follows::kGoesOn;
     for (size_t column = 0; column < m_ends.size(); ++column)
@@ -243,10 +245,34 @@ class CellLines {
     return lines > 1 && 2 * full > lines && 2 * unfinished > lines;
   }
 
+  /// Whether a text begins where the one above does, with no blank line between. One value below another is
+  /// that of a row of its own, and so is what has its own day or number.
+  bool StandsRightBelow(size_t row, size_t column) const {
+    constexpr int32_t kSameEdge = 6;  // units
+    const zqWSTText &upper = *m_lines[row - 1][column].first, &lower = *m_lines[row][column].first;
+    const zqRect &above = upper.rect, &own = lower.rect;
+    const auto beginsWithDay = [](const zqWSTText& text) {
+      const std::string_view said = TrimStart(text.text, zqCharSpace);
+      const size_t digits = std::min(said.find_first_not_of("0123456789"), said.size());
+      return digits == 1 || digits == 2;
+    };
+    return !(IsValue(upper) && IsValue(lower)) && !(beginsWithDay(upper) && beginsWithDay(lower)) &&
+           Apart(above.left, own.left) <= kSameEdge && own.top - above.bottom < own.Height();
+  }
+  /// Whether a name stands before most of the texts, so that a line without one is more of the text above it,
+  /// as the second line of an address is.
+  bool NamesTexts() const {
+    const auto isNamed = [](const std::vector<CellLine>& line) { return line[0].first && line[1].first; };
+    const auto hasSeveral = [](const std::vector<CellLine>& line) { return line[1].first != line[1].last; };
+    return 2 * std::ranges::count_if(m_lines, isNamed) > std::ssize(m_lines) &&
+           std::ranges::none_of(m_lines, hasSeveral);
+  }
+
   const OneDSet& m_columns;
   std::vector<int32_t> m_ends;  ///< of the text in each column
   std::vector<std::vector<CellLine>> m_lines;
   std::vector<size_t> m_runningText;  ///< the columns that hold some
+  bool m_namesTexts;                  ///< the first of two columns
 };
 
 /// Joins the lines that stand closer than the rows do, where the text of each row so made can be that of its

@@ -132,13 +132,12 @@ bool LookAlike(const zqWSTLine& title, const zqWSTLine& other) {
          IsBold(title.lines[0]) == IsBold(other.lines[0]) && !a.ColorDiffersFrom(&b);
 }
 
-/// Whether a bold text stands by itself over a name and its value, as "Tea" over "Green 3.50". Several values
-/// belong to columns, which may have their names above all titles.
+/// Whether a bold text stands by itself over a name and what belongs to it, as "Tea" over "Green 3.50".
+/// Several values belong to columns, which may have their names above all titles.
 bool IsOverValues(const zqLineMatrix& matrix, int32_t row) {
   const zqWSTLine &title = matrix[row], &below = matrix[row + 1];
   return title.lines.size() == 1 && IsBold(title.lines[0]) && below.lines.size() == 2 && HasCells(below) &&
          std::ranges::none_of(below.lines, IsBold) &&
-         KindOf(InReadingOrder(below).back()->text, true) == zqTextKind::kValue &&
          Apart(FirstOf(below).rect.left, title.bounds.left) <= title.height;
 }
 
