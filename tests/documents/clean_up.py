@@ -263,6 +263,10 @@ def line_numbers(tag):
     title = "".join(text(40, y, n, 10) + text(80, y, line, 10)
                     for n, y, line in ((1, 600, "Harbour"), (2, 586, "A draft"), (3, 300, "North office")))
     assert numbers(title, page(4), text(40, 600, 34, 10) + text(80, 600, "They go.", 10)) == []
+    # So are every fifth, where each page begins anew.
+    def fifths(lines):
+        return "".join(text(80, 600 - 14 * i, line, 10) + text(500, 600 - 14 * i, i + 1, 8) * (i % 5 == 4) for i, line in enumerate(lines))
+    assert numbers(fifths(["Harbour and boats", "The north office"] * 6), fifths(running_text(30, 1))) == []
     # A line below each is no rule of a table, and a sign raised from its line is none by itself.
     underlined = "".join(f"40 {598.5 - 14 * i} m 51 {598.5 - 14 * i} l S\n" for i in range(30))
     raised = "".join(text(500, 604 - 14 * i - 20 * (i > 9), "a,b", 6) for i in range(30))

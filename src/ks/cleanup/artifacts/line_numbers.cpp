@@ -505,6 +505,17 @@ Column FindColumnBefore(const Number& next, const std::vector<Number>& numbers) 
   return column;
 }
 
+/// The numbers of a page in the margin where the next one surely counts its lines. Each page may begin anew.
+Column FindColumnInMarginOf(const Number& next, const CountedPage& page, uint32_t step) {
+  Pool pool;
+  for (const Number& number : page.numbers)
+    if (number.value % step == 0 && number.IsInColumnOf(next)) pool[number.value].push_back(&number);
+  const auto top = pool.find(step);
+  if (top == pool.end()) return {};
+  Column column = FollowColumn(*top->second.front(), step, pool, page.lines);
+  return column.size() > 1 && !SkipsOthers(column, page.numbers) ? column : Column();
+}
+
 }  // namespace
 
 zqRmvLineNumbers::zqRmvLineNumbers(uint32_t onMask, uint32_t exceptMask)
@@ -539,12 +550,15 @@ bool zqRmvLineNumbers::ProcessMultiple(zqCSO* page, uint32_t step) {
 
   const CountedPage counted(*page);
   std::vector<Column> columns = FindColumns(counted, step, settings, last);
-  const bool begins = std::ranges::any_of(counted.numbers, [](const Number& n) { return n.value == 1; });
-  if (step == 1 && columns.empty() && begins && page->Next() != nullptr) {
+  const bool begins =
+      std::ranges::any_of(counted.numbers, [step](const Number& n) { return n.value == step; });
+  if (columns.empty() && begins && page->Next() != nullptr) {
     const CountedPage next(*page->Next());
     std::optional<LastNumber> none;
     const std::vector<Column> behind = FindColumns(next, step, settings, none);
-    Column column = behind.empty() ? Column() : FindColumnBefore(*behind.front().front(), counted.numbers);
+    Column column = behind.empty() ? Column()
+                    : step == 1    ? FindColumnBefore(*behind.front().front(), counted.numbers)
+                                   : FindColumnInMarginOf(*behind.front().front(), counted, step);
     if (!column.empty()) {
       last = LastNumber{column.back()->value, {column.back()->start, column.back()->end}};
       columns.push_back(std::move(column));
