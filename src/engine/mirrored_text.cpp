@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/drawn_text.h"
 #include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
 #include "model/annot.h"
@@ -71,11 +72,7 @@ bool Calculates(const zqTextRun& run) {
 }
 
 /// Whether a run has digits of the script that is read from the right. These calculate from the right, too.
-bool HasOwnDigits(const zqTextRun& run) {
-  return HasSign(run, [](wchar_t c) {
-    return (c >= L'\u0660' && c <= L'\u0669') || (c >= L'\u06F0' && c <= L'\u06F9');
-  });
-}
+bool HasOwnDigits(const zqTextRun& run) { return HasSign(run, IsArabicDigit); }
 
 /// A text from the left that grows run by run, in the order in which they were drawn.
 class PieceFromLeft {

@@ -15,12 +15,12 @@ wchar_t Mirrored(wchar_t c) {
 }
 
 bool IsLetterFromRight(wchar_t c) { return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFF00); }
-bool IsNumeral(wchar_t c) {
-  return (c >= L'0' && c <= L'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
-}
+bool IsNumeral(wchar_t c) { return (c >= L'0' && c <= L'9') || IsArabicDigit(c); }
 bool IsFromLeft(wchar_t c) { return IsNumeral(c) || (IsLetter(c) && !IsLetterFromRight(c)); }
 
 }  // namespace
+
+bool IsArabicDigit(wchar_t c) { return (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9); }
 
 wchar_t WithoutShape(wchar_t c) {
   // The shapes of a letter follow each other, alone, at the end, at the beginning and within a word.

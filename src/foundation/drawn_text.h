@@ -8,3 +8,5 @@
 std::wstring ReadFromRight(std::wstring_view drawn);
 /// The letter itself, of an Arabic one in the shape that it takes in a word; others as they are.
 wchar_t WithoutShape(wchar_t c);
+/// The digits of the Arabic and Persian scripts. Numbers are written from the left in these, too.
+bool IsArabicDigit(wchar_t c);
