@@ -562,14 +562,17 @@ TEST(Pagination, AStampIsSilentOnPagesWithoutTextBelowIt) {
 
 TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
   struct Foot {
-    const char* text;
+    const char* text;  ///< with the number of the page for "%"
     bool isNew;
     zqOrientation orientation = zqOrientUpright;
   };
   const std::vector<Foot> cases[] = {{{"Telephone", true}, {"555 1234", true}},
                                      {{"Harbour Office", false}},
                                      {{"Harbour Office", true}, {"Open until 6", true}},
-                                     {{"Draft", true, zqOrientCCW}}};
+                                     {{"Draft", true, zqOrientCCW}},
+                                     {{"Tel. 0800 555 1234, page %", true}},
+                                     {{"Account 7040 0440 5320 1300, page %", true}},
+                                     {{"Act of 12.05.2024, page %", false}}};
   for (const std::vector<Foot>& feet : cases) {
     Document document(3);
     std::vector<std::vector<const zqPGData*>> records;
@@ -581,7 +584,10 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
       for (int32_t left = 600; const Foot& foot : feet) {
         const bool isUpright = foot.orientation == zqOrientUpright;
         const zqRect place = isUpright ? zqRect{6200, 6280, left, left + 900} : zqRect{2000, 2900, 300, 380};
-        zqPGData& record = document.Add(page, foot.text, kTop, place);
+        std::string words = foot.text;
+        if (const size_t at = words.find('%'); at != words.npos)
+          words.replace(at, 1, std::to_string(page + 1));
+        zqPGData& record = document.Add(page, words, kTop, place);
         record.m_orientation = foot.orientation;
         records.back().push_back(&record);
         left += 1000;

@@ -19,9 +19,47 @@
 #include "ks/cleanup/pagination/page_words.h"
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
+#include "ks/common/contacts.h"
 #include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+
+namespace {
+
+/// The letters and digits of a text, to be found in others.
+std::wstring SignsOf(std::wstring_view text) {
+  std::wstring signs;
+  std::ranges::copy_if(text, std::back_inserter(signs),
+                       [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
+  std::ranges::transform(signs, signs.begin(), SmallLetterOf);
+  return signs;
+}
+
+/// How many digits a number has that is written in groups, as "DE68 4005 0150 0034".
+size_t LongestNumber(std::wstring_view text) {
+  size_t digits = 0, most = 0;
+  for (const wchar_t c : text) {
+    digits = IsWideDigit(c) ? digits + 1 : IsWideBlank(c) || c == L'-' ? digits : 0;
+    most = std::max(most, digits);
+  }
+  return most;
+}
+
+/// The parts of a foot that tell how somebody is reached or paid, beside the number of its page.
+std::vector<std::wstring> ContactsIn(std::wstring_view foot) {
+  constexpr std::wstring_view kBetween = L",;|\u2013\u2014\u2022\u00B7\u3000";
+  constexpr size_t kDigitsOfAccount = 10;  // a date with its year has fewer
+  std::vector<std::wstring> contacts;
+  for (size_t end = 0; !foot.empty(); foot.remove_prefix(std::min(end + 1, foot.size()))) {
+    end = std::min(foot.find_first_of(kBetween), foot.size());
+    const std::wstring_view part = foot.substr(0, end);
+    if (TellsContact(part) || LongestNumber(part) >= kDigitsOfAccount)
+      contacts.push_back(SignsOf(part));
+  }
+  return contacts;
+}
+
+}  // namespace
 
 /// A head that changes with the chapter or entry, and the number of a page whose neighbours have none.
 void zqRunningTexts::FindSingles() {
@@ -481,34 +519,33 @@ void zqRunningTexts::KeepFirstNames() {
 
 /// What only the feet of the whole document say, such as the telephones of a letter's sender, is heard behind
 /// the text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers
-/// stand apart there. So is what runs up the side, such as the publisher of a form.
+/// stand apart there. So is what runs up the side, such as the publisher of a form. A foot with the number of
+/// the page is heard for how somebody is reached or paid, not for a title.
 void zqRunningTexts::KeepFeetOnce() {
   const auto isFoot = [](const Text& text) {
-    return (text.side == kFoot || text.side == kAtSide) && text.recurs && !text.countsOn;
+    return (text.side == kFoot || text.side == kAtSide) && text.recurs;
   };
   const auto hasFoot = [&](const Page& page) { return std::ranges::any_of(page.texts, isFoot); };
   if (std::ranges::none_of(m_pages, hasFoot)) return;  // all that is said takes long to gather
-  const auto signsOf = [](const zqPGData& record) {
-    const auto text = Trimmed(record.m_unicode.Get());
-    std::wstring signs;
-    std::ranges::copy_if(View(text), std::back_inserter(signs),
-                         [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
-    std::ranges::transform(signs, signs.begin(), SmallLetterOf);
-    return signs;
-  };
   std::wstring heard;
-  for (const zqPGData* record : HeardTexts(0, m_pages.size())) heard += signsOf(*record) + L' ';
+  for (const zqPGData* record : HeardTexts(0, m_pages.size()))
+    heard += SignsOf(View(record->m_unicode.Get())) + L' ';
+  const auto isNews = [&](const std::wstring& signs) { return heard.find(signs) == heard.npos; };
   std::wstring said;  // by feet
   for (Page& page : std::views::reverse(m_pages)) {
     std::vector<Text*> feet;
     bool isNew = false;
     for (Text& text : page.texts) {
       if (!isFoot(text)) continue;
-      const std::wstring signs = signsOf(*text.record);
-      if (signs.empty() || said.find(signs) != said.npos) continue;
-      said += signs + L' ';
+      const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
+      const std::wstring signs = SignsOf(View(words));
+      const std::vector<std::wstring> sayings = text.countsOn ? ContactsIn(View(words)) : std::vector{signs};
+      // But for their numbers, those that count on are the same on all pages.
+      const std::wstring key = text.countsOn ? std::to_wstring(text.words) : signs;
+      if (signs.empty() || sayings.empty() || said.find(key) != said.npos) continue;
+      said += key + L' ';
       feet.push_back(&text);
-      isNew |= heard.find(signs) == heard.npos;
+      isNew |= std::ranges::any_of(sayings, isNews);
     }
     if (!isNew) continue;
     for (Text* text : feet) {
