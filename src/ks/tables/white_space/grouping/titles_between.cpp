@@ -132,8 +132,9 @@ bool LookAlike(const zqWSTLine& title, const zqWSTLine& other) {
          IsBold(title.lines[0]) == IsBold(other.lines[0]) && !a.ColorDiffersFrom(&b);
 }
 
-/// Whether a bold text stands by itself over a name and what belongs to it, as "Tea" over "Green 3.50".
-/// Several values belong to columns, which may have their names above all titles.
+/// Whether a bold text stands by itself over a name and what belongs to it, as "Tea" over "Green 3.50" or
+/// "Languages" over "Swedish fluent". Several values belong to columns, which may have their names above all
+/// titles.
 bool IsOverValues(const zqLineMatrix& matrix, int32_t row) {
   const zqWSTLine &title = matrix[row], &below = matrix[row + 1];
   return title.lines.size() == 1 && IsBold(title.lines[0]) && below.lines.size() == 2 && HasCells(below) &&
@@ -143,9 +144,8 @@ bool IsOverValues(const zqLineMatrix& matrix, int32_t row) {
 
 /// Below a blank, and like the title over the first of the rows: neither is one of them.
 bool IsLikeFirstTitle(const zqLineMatrix& matrix, int32_t row) {
-  if (!IsOverValues(matrix, row) || !HasCells(matrix[row - 1]) ||
-      matrix[row].bounds.top - matrix[row - 1].bounds.bottom <=
-          matrix[row + 1].bounds.top - matrix[row].bounds.bottom)
+  if (!IsOverValues(matrix, row) || matrix[row].bounds.top - matrix[row - 1].bounds.bottom <=
+                                        matrix[row + 1].bounds.top - matrix[row].bounds.bottom)
     return false;
   for (int32_t other = row - 1; other >= 0; --other)
     if ((other == 0 || !HasCells(matrix[other - 1])) && IsOverValues(matrix, other))
@@ -222,20 +222,24 @@ std::vector<zqCSO*> CutAt(zqWSTPage& page, zqCSO& region, std::span<const zqSegm
   return rows;
 }
 
-/// Two rows alone are not known as a table. Those of a programme's day are, when all days together look like
-/// one.
-void MakeTablesOfTwoRows(zqWSTPage& page, std::span<zqCSO* const> parts) {
+/// A few rows alone may not be known as a table. Those of a programme's day or a part of a CV are, when all
+/// parts together look like one.
+void MakeTablesOfFewRows(zqWSTPage& page, std::span<zqCSO* const> parts) {
   zqLineMatrix all;
-  std::vector<std::pair<zqHeldObject, zqLineMatrix>> pairs;
+  std::vector<std::pair<zqHeldObject, zqLineMatrix>> few;
   for (zqCSO* part : parts) {
     zqLineMatrix rows = TableRowsOf(CollectTextLines(UprightLines(*part)));
     all.insert(all.end(), rows.begin(), rows.end());
-    if (rows.size() == 2) pairs.emplace_back(*part, std::move(rows));
+    const zqTextBlock own = BlockOf(rows);
+    const int32_t line = own.minLineHeight;
+    if (rows.size() > 1 && !IsTextWithLabels(rows, GetTLThreshold(line)) &&
+        !BeRealWSTable(page, own, {.lineHeight = line, .remap = true}).isTable)
+      few.emplace_back(*part, std::move(rows));
   }
   const zqTextBlock together = BlockOf(all);
   const int32_t line = together.minLineHeight;
-  if (pairs.empty() || !BeRealWSTable(page, together, {.lineHeight = line, .remap = true}).isTable) return;
-  for (const auto& [held, rows] : pairs) {
+  if (few.empty() || !BeRealWSTable(page, together, {.lineHeight = line}).isTable) return;
+  for (const auto& [held, rows] : few) {
     zqCSO* const part = page.objects.Find(held);
     if (!part) continue;
     zqTextBlock block = BlockOf(rows);
@@ -259,7 +263,7 @@ void SeparateTitlesBetweenTables(zqWSTPage& page) {
       const zqLineMatrix rows = CollectTextLines(UprightLines(*part));
       if (BeTocRegion(rows) || AreNumberedEntries(rows)) SetTocRegionInfo(page, *part);
     }
-    MakeTablesOfTwoRows(page, parts);
+    MakeTablesOfFewRows(page, parts);
   }
 }
 
