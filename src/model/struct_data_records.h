@@ -56,6 +56,7 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   std::vector<zqCellText> m_cells;  ///< of a small one, which may be the head or foot of its page
   bool m_isNamed = false;      ///< each row has text in its first column
   bool m_hasRowNames = false;  ///< there are words in the first column, below the first row
+  uint32_t m_colour = 0;       ///< of its text, as in the records of paragraphs
   // Of its caption, once the captions are known: "3.2".
   std::wstring m_captionNumber;
   bool m_captionAbove = false;

@@ -442,6 +442,17 @@ TEST_F(DocStructure, TheTitlesOfTablesHeadThemWhereHardlyAnyTextStands) {
   EXPECT_EQ(HeadingLevelsFound(), "1222");
 }
 
+TEST_F(DocStructure, ColouredTitlesHeadTablesInTheTypeOfTheText) {
+  constexpr uint32_t kGreen = 0x1001;
+  Add("Anna Lee", {.size = 24});
+  for (const char* title : {"Courses", "Languages", "Boats", "Other"}) {
+    Add(title, {.size = 10}).m_colour = kGreen;
+    if (*title != 'O') zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1222");
+}
+
 TEST_F(DocStructure, ANumberedTitleMayHeadTheTextOfTheNextPage) {
   constexpr Style kBold{"Serif-Bold", 10};
   for (const char* title : {"Art. 1 Name", "Town Hall", "Art. 2 Purpose"}) {

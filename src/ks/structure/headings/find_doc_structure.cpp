@@ -83,10 +83,7 @@ void SurveyFontsAndColumns(zqDocSurvey& doc) {
   const std::set<const zqPGData*> feet = FindFeet(doc.index);
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
     if (const zqPGData* record = doc.index.CurrPGData(slot)) {
-      const zqCSO* const own = doc.index.ParagraphOf(slot);
-      const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
-      if (!feet.contains(record))
-        doc.fonts.CollectFonts(*record, next != nullptr && next->IsOfType(zqTypeTable));
+      if (!feet.contains(record)) doc.fonts.CollectFonts(*record, doc.index.StandsOutAboveTable(slot));
       doc.series.Collect(*record, doc.index.NextPGData(slot));
       doc.looks.Collect(doc.index, slot);
       extents += record->AsRead().XProj();
@@ -111,7 +108,8 @@ bool zqFindDocStructKS::Process(zqCSO* document) {
   auto* const records = static_cast<zqPgPtrArray*>(GetKeeper(zqKeeperDoc, kParagraphDataKeeper));
   if (records == nullptr) return SetError(zqStatusNothingToDo);
   if (!PartRunInTitles(*records, *document)) return SetError(zqStatusNoMemory);
-  zqDocSurvey doc{*this, *document, {*records, *document, PageIndex()}};
+  const auto* const diagrams = static_cast<zqDgmPtrArray*>(GetKeeper(zqKeeperDoc, kDiagramDataKeeper));
+  zqDocSurvey doc{*this, *document, {*records, *document, PageIndex(), diagrams}};
   if (!doc.index.MarkTocIndexPages(FindKeeperList(*this, zqKeeperDoc, kTocIndexPageNumbersKeeper)))
     return SetError(zqStatusNothingToDo);
   LevelPageTitles(doc.index);

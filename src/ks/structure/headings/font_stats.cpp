@@ -18,7 +18,7 @@ zqFontStatType GetFontType(const zqFontData& font) {
   return named("-demi") ? zqFontDemi : zqFontRegular;
 }
 
-void zqFontStats::CollectFonts(const zqPGData& paragraph, bool aboveTable) {
+void zqFontStats::CollectFonts(const zqPGData& paragraph, bool headsTable) {
   const zqFontData& font = paragraph.m_font;
   const auto [place, isNew] = m_places.try_emplace(FontKey(font), m_fonts.size());
   if (isNew) m_fonts.push_back({FontKey(font), font.vSize, GetFontType(font), paragraph.m_page});
@@ -33,7 +33,7 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph, bool aboveTable) {
   const bool isQuestion = text.length() > 0 && *text.LastChar() == L'?';
   const bool maybeTitle =
       LineCount(paragraph) <= kMostTitleLines && (isQuestion || !IsWholeSentence(View(text)));
-  stat.tableTitles += aboveTable && maybeTitle && stat.type == zqFontBold;
+  stat.tableTitles += headsTable && maybeTitle;
 
   Largest& largest = m_largest[paragraph.m_page];
   if (font.vSize > largest.size) largest = {font.vSize, place->second};
@@ -51,7 +51,7 @@ void zqFontStats::FindTitles() {
     return titles == font.single + font.wrapped;
   };
   for (zqFontStat& font : m_fonts) {
-    const bool ofTables = font.tableTitles > 1 && isAll(font, font.tableTitles);
+    const bool ofTables = font.tableTitles > 1 && 4 * font.tableTitles >= 3 * (font.single + font.wrapped);
     if (ofTables) tableTitles = std::min(tableTitles, font.size);
     // The text of a short document stands on its first page, but for a line or two.
     const bool ofPages = font.titles >= font.onCover && isAll(font, font.titles + font.onCover);

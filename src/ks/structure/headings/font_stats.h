@@ -52,14 +52,14 @@ struct zqFontStat {
   int64_t single = 0, wrapped = 0;  ///< paragraphs of one line, and of several
   int64_t titles = 0;               ///< paragraphs larger than all else on their pages
   int64_t onCover = 0;              ///< others on the first page, where titles stand below the largest
-  int64_t tableTitles = 0;          ///< bold lines right above a table
+  int64_t tableTitles = 0;          ///< lines that stand out above a table
 };
 
 /// The fonts of some paragraphs, and which of them the body text is set in. Headings and contents entries are
 /// judged against those.
 class zqFontStats {
  public:
-  void CollectFonts(const zqPGData& paragraph, bool aboveTable = false);
+  void CollectFonts(const zqPGData& paragraph, bool headsTable = false);
   /// Body fonts have at least the average number of lines. So have the headings of a short document, which
   /// are larger than its text and seldom wrap. False when there is none.
   bool CalculateBodyTextFont(bool boldNeedsMore);

@@ -14,6 +14,7 @@
 #include "ks/structure/headings/title_looks.h"
 #include "model/link_records.h"
 #include "model/paragraph.h"
+#include "model/table.h"
 
 namespace {
 
@@ -28,8 +29,12 @@ int32_t PageOf(const zqPGData* entry) {
 
 }  // namespace
 
-zqParagraphIndex::zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages)
-    : m_records(records), m_pages(static_cast<size_t>(std::max(numPages, 0))), m_paragraphs(records.Num()) {
+zqParagraphIndex::zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages,
+                                   const zqDgmPtrArray* diagrams)
+    : m_records(records),
+      m_diagrams(diagrams),
+      m_pages(static_cast<size_t>(std::max(numPages, 0))),
+      m_paragraphs(records.Num()) {
   for (uint32_t slot = 1; slot < NumSlots(); ++slot) {
     const zqPGData* const record = CurrPGData(slot);
     if (record == nullptr || record->m_page < 0) continue;
@@ -111,6 +116,19 @@ bool zqParagraphIndex::IsAboveDiagram(uint32_t slot) const {
 bool zqParagraphIndex::IsBelowFigure(uint32_t slot) const {
   const zqParagraph* const own = ParagraphOf(slot);
   return own != nullptr && own->Prev() != nullptr && own->Prev()->IsOfType(zqTypeFigure);
+}
+
+bool zqParagraphIndex::StandsOutAboveTable(uint32_t slot) const {
+  const zqParagraph* const own = ParagraphOf(slot);
+  const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
+  if (next == nullptr || !next->IsOfType(zqTypeTable)) return false;
+  const auto number = static_cast<uint32_t>(static_cast<const zqTable*>(next)->m_dgmDataIndex);
+  const auto* const table =
+      dynamic_cast<const zqTblData*>(m_diagrams != nullptr ? m_diagrams->Get(number) : nullptr);
+  zqPGData text;
+  text.m_font.vSize = CurrPGData(slot)->m_font.vSize;
+  if (table != nullptr) text.m_colour = table->m_colour;
+  return StandsOutFrom(*CurrPGData(slot), text);
 }
 
 bool zqParagraphIndex::EndsColumn(uint32_t slot) const {

@@ -23,7 +23,8 @@ class zqParagraphIndex {
     uint32_t lastEntry = 0;
   };
 
-  zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages);
+  zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages,
+                   const zqDgmPtrArray* diagrams = nullptr);
   /// Takes the keeper "TocIndexPageNumbers", if there is one. False when it names a page that does not exist.
   bool MarkTocIndexPages(const zqList* pages);
 
@@ -55,6 +56,8 @@ class zqParagraphIndex {
   /// A table or picture follows at once.
   bool IsAboveDiagram(uint32_t slot) const;
   bool IsBelowFigure(uint32_t slot) const;
+  /// A table follows at once, and the line is set to be seen before it, however heavy or small that is.
+  bool StandsOutAboveTable(uint32_t slot) const;
   /// The last of several texts below each other, before those beside them: it may say what comes of them, or
   /// who wrote them, but hardly ever heads the next column.
   bool EndsColumn(uint32_t slot) const;
@@ -70,6 +73,7 @@ class zqParagraphIndex {
 
  private:
   const zqPgPtrArray& m_records;
+  const zqDgmPtrArray* const m_diagrams;
   std::vector<Page> m_pages;
   std::vector<zqParagraph*> m_paragraphs;
   int32_t m_lastTocPage = -1;

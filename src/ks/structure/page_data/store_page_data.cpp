@@ -383,6 +383,7 @@ std::unique_ptr<zqDgmData> TableRecord(zqTable& table) {
   record->m_horzWhiteSpace = table.IsWhiteSpace(true, false);
   record->m_vertWhiteSpace = table.IsWhiteSpace(false, false);
   record->m_writingMode = table.WritingMode();
+  record->m_colour = ColourOf(table);
   StoreRows(table, *record);
   static_cast<zqTableGrid&>(*record) = table;
   return record;
