@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -121,4 +122,17 @@ bool NamesTown(std::wstring_view text) {
     names += !isCode && word.size() > 2;
   }
   return codes == 1 && names > 0 && words <= kMostWords;
+}
+
+bool HoldsAddress(std::wstring_view text) {
+  const auto wordBehind = [text](size_t at) {
+    return std::min(text.find_first_not_of(kBlanks, std::min(text.find_first_of(kBlanks, at), text.size())),
+                    text.size());
+  };
+  for (size_t first = 0, second = wordBehind(0); second < text.size();) {
+    const size_t end = wordBehind(second);
+    if (HasPlaceNumber(text.substr(0, first)) && NamesTown(text.substr(first, end - first))) return true;
+    first = std::exchange(second, end);
+  }
+  return false;
 }

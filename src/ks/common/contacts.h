@@ -11,3 +11,5 @@ bool TellsContact(std::wstring_view text);
 bool HasPlaceNumber(std::wstring_view text);
 /// "80100 ABBEVILLE" and "Old Town, CA 94114": a place with its code, and nothing else.
 bool NamesTown(std::wstring_view text);
+/// "Pier Road 4 80100 Abbeville": such a place behind the number of a house, whatever follows.
+bool HoldsAddress(std::wstring_view text);

@@ -453,6 +453,18 @@ TEST_F(DocStructure, ColouredTitlesHeadTablesInTheTypeOfTheText) {
   EXPECT_EQ(HeadingLevelsFound(), "1222");
 }
 
+TEST_F(DocStructure, WhoSendsAnInvoiceHeadsNothing) {
+  Add("Invoice", {.size = 20});
+  for (const char* address : {"Pier Road 4 80100 Abbeville", "Mill Lane 13b 80100 Abbeville 123 45"}) {
+    Add("Anna Lee", {"Serif-Bold", 11});
+    Add(address, {.lines = 2});
+  }
+  Add("Rolls", {"Serif-Bold", 11});
+  Add("All 3 parts of the order of 4711 rolls", {.lines = 2});
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Invoice P:Anna P:Pier P:Anna P:Mill Sect[H2:Rolls P:All P:text]]");
+}
+
 TEST_F(DocStructure, ANumberedTitleMayHeadTheTextOfTheNextPage) {
   constexpr Style kBold{"Serif-Bold", 10};
   for (const char* title : {"Art. 1 Name", "Town Hall", "Art. 2 Purpose"}) {

@@ -149,8 +149,8 @@ bool IsDateOfTitle(const zqDocSurvey& doc, const zqDocStructure& heading) {
 bool IsNameOverAddress(const zqDocSurvey& doc, const zqHeadingCandidates& candidates,
                        const zqDocStructure& heading) {
   const zqPGData* const end = doc.index.EndOfAddress(doc.index.NextSlot(heading.m_slot));
-  if (end == nullptr || !NamesTown(View(Trimmed(end->m_unicode.Get()))) || !StandsAboveText(doc, heading))
-    return false;
+  const zqTmpStr<wchar_t> place = end != nullptr ? Trimmed(end->m_unicode.Get()) : zqTmpStr<wchar_t>();
+  if (!(NamesTown(View(place)) || HoldsAddress(View(place))) || !StandsAboveText(doc, heading)) return false;
   const auto* other = FirstEntry<zqDocStructure>(candidates.list);
   while (other != nullptr && other->m_page == heading.m_page && other->Font().vSize <= heading.Font().vSize)
     other = NextEntry(other);
