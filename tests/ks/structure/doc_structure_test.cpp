@@ -453,6 +453,38 @@ TEST_F(DocStructure, ColouredTitlesHeadTablesInTheTypeOfTheText) {
   EXPECT_EQ(HeadingLevelsFound(), "1222");
 }
 
+TEST_F(DocStructure, TheLastWordsOfAPrayerHeadNothing) {
+  for (int32_t i = 0; i < 2; ++i) {
+    Add("text");
+    Add("Amen.", {"Serif-Bold"});
+    top += 100;
+    Add("text").m_isSetApart = true;
+  }
+  EXPECT_EQ(Analyse(), "P:text P:Amen P:text P:text P:Amen P:text");
+}
+
+TEST_F(DocStructure, WhatALetterIsAboutMayBeUnderlined) {
+  Add("14 May");
+  for (const auto& [line, isLink] : {std::pair("Rolls for Sunday", false), {"More on rolls", true}}) {
+    zqPGData& own = Add(line, {});
+    own.m_underlined = own.m_isSetApart = true;
+    own.m_colour = isLink ? 0x13 : 1;
+    Add("We need all rolls by seven.");
+  }
+  EXPECT_EQ(Analyse(), "P:14 Part[H1:Rolls P:We P:More P:We]");
+}
+
+TEST_F(DocStructure, AHeadlineTwiceAsLargeAsItsTextMayBeASentence) {
+  const std::string text = "All boats wait for the pier, as they did in the winter before last. ";
+  Add("Harbour News", {.size = 30});
+  for (const float size : {24.0f, 15.0f}) {
+    Add(text + text + text);
+    Add("The harbour gets a new pier, and nobody knows who pays.", {.size = size, .lines = 2});
+  }
+  Add(text + text + text);
+  EXPECT_EQ(Analyse(), "Part[H1:Harbour P:All Sect[H2:The P:All P:The P:All]]");
+}
+
 TEST_F(DocStructure, WhoSendsAnInvoiceHeadsNothing) {
   Add("Invoice", {.size = 20});
   for (const char* address : {"Pier Road 4 80100 Abbeville", "Mill Lane 13b 80100 Abbeville 123 45"}) {

@@ -81,9 +81,11 @@ class Judge {
   bool IsFormRow() const;  ///< with its field
   bool IsHeadingCJK() const;
   bool IsItalicTitle() const;
-  /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
+  /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics. What a letter is
+  /// about may be underlined.
   bool IsTitleInBodyFont() const {
-    return (m_record.m_font.smallCapitals && m_lines <= kMostBodyFontLines && IsInBodySize()) ||
+    return ((m_record.m_font.smallCapitals || IsUnderlinedTitle()) && m_lines <= kMostBodyFontLines &&
+            IsInBodySize()) ||
            IsItalicTitle();
   }
 
@@ -96,6 +98,13 @@ class Judge {
 
   bool AtMost(float points) const { return m_doc.fonts.SimilarToBodyFont(m_record.m_font, points); }
   bool IsInBodySize() const;
+  /// By itself, above text that is not. A coloured one is a link, and one with a colon names what follows.
+  bool IsUnderlinedTitle() const {
+    constexpr uint32_t kBlack = 1;
+    return m_record.m_underlined && m_record.m_colour == kBlack && m_record.m_isSetApart &&
+           m_after != nullptr && m_after->m_page == m_record.m_page && !m_after->m_underlined &&
+           *Trimmed(m_record.m_text).LastChar() != ':' && MayBeTitle(m_record);
+  }
   /// "Chapter 1: A Runaway Reef", in another face than the text.
   bool CountsInOwnFace() const {
     return !m_doc.fonts.BeBodyFont(m_record.m_font) && !AtMost(-kHardlyLarger) &&
@@ -424,7 +433,7 @@ bool Judge::IsNoTitle() const {
 }
 
 bool Judge::IsHeading() const {
-  constexpr float kAsGoodAsBold = 32;  // points
+  constexpr float kAsGoodAsBold = 32;  // points; as is twice the size of the text
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
   const bool looksRight = m_doc.looks.AreTitles(m_record);
@@ -435,7 +444,9 @@ bool Judge::IsHeading() const {
   const zqFontStatType type = GetFontType(m_record.m_font);
   Style style{type == zqFontBold, type == zqFontBlack, type == zqFontItalic, type == zqFontDemi,
               m_doc.series.CountSection(m_record) || IsFormatSubSec(text) || CountsInOwnFace()};
-  if (!style.black && !style.italic && m_record.m_font.vSize >= kAsGoodAsBold) style.bold = true;
+  if (!style.black && !style.italic &&
+      m_record.m_font.vSize >= std::min(kAsGoodAsBold, 2 * m_doc.fonts.UsualSize()))
+    style.bold = true;
   if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style) : StandsOutByFont(style)))
     return false;
   if (HeadsNothing() || (!style.numbered && (IsTooWeak(style) || m_doc.index.EndsColumn(m_slot))))

@@ -275,6 +275,7 @@ class Filter {
 
   /// Where few headings have numbers, a number does not make one of what looks like body text.
   bool IsPlainText(const zqDocStructure& c) const {
+    if (c.m_pgData->m_underlined) return false;
     if (!m_candidates.mostlyNumbered && m_doc.fonts.BeBodyFont(c.Font())) return true;
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
            !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&

@@ -167,8 +167,10 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   if (use == kTitle && index.IsBelowFigure(slot) && IsOnlyCentredOver(paragraph, *next)) use = kOther;
   if (use == kTitle && !StandsOutFrom(paragraph, *next) && !GoesWithNext(previous, paragraph, *next))
     use = kOther;
-  // As the name of a country below its address, set like that but for its capitals.
-  if (use == kTitle && index.EndsText(slot) && LookOf(*previous) == WithoutCapitals(LookOf(paragraph)))
+  // As the name of a country below its address, set like that but for its capitals, or the "Amen" of a
+  // prayer.
+  if (use == kTitle && index.EndsText(slot) &&
+      (!MayBeTitle(*previous) || LookOf(*previous) == WithoutCapitals(LookOf(paragraph))))
     use = kOther;
   const bool isAmidText =
       use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page &&
