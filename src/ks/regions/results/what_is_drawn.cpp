@@ -211,7 +211,8 @@ class Parts {
   bool IsBesidePictures(const zqRect& text) const {
     constexpr int32_t kInPicture = 20;  // percent of the text
     return std::ranges::none_of(m_parts, [&](const zqGraphicElem* picture) {
-      return IsPicture(picture) && picture->cso->m_visRect.Contains(text, kInPicture) &&
+      return IsPicture(picture) && !IsGround(*picture) &&
+             picture->cso->m_visRect.Contains(text, kInPicture) &&
              std::ranges::none_of(m_parts, [&](const zqGraphicElem* box) {
                return IsFilled(box->cso) && StandsOn(text, box->cso->m_visRect) &&
                       box->cso->SerialNumberCompare(*picture->cso) > 0;
@@ -243,7 +244,9 @@ class Parts {
       return RectsOverlap(line->cso->m_visRect, near);
     };
     const bool speck = 2 * LongerSide(place) < m_page.avgLineSize && std::ranges::none_of(m_lines, isNear);
-    if (IsPicture(part)) {
+    if (IsGround(*part)) {
+      m_grounds.push_back(place);
+    } else if (IsPicture(part)) {
       pictures.push_back(place);
     } else if (speck || IsRule(m_page, *part->cso)) {
       m_rules.push_back(place);
@@ -270,6 +273,11 @@ class Parts {
       });
     });
     return steps;
+  }
+
+  /// Whether it is known as one, or is a tint under text. A picture behind text keeps its caption.
+  bool IsGround(const zqGraphicElem& part) const {
+    return IsPicture(&part) ? IsShading(part.cso) && IsUnderText(part) : part.ground;
   }
 
   bool IsUnderText(const zqGraphicElem& part) const {

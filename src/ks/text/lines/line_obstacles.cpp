@@ -6,9 +6,11 @@
 #include <utility>
 
 #include "ks/common/directions.h"
+#include "ks/common/tree_tools.h"
 #include "ks/text/lines/close_columns.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
+#include "model/text_run.h"
 
 void zqLineObstacles::Find(zqCSO& page) {
   m_blocks = Find(page, zqTypeRect | zqTypeParallelogram | zqTypeAnnot | zqAnyDiagram);
@@ -36,8 +38,7 @@ void zqLineObstacles::LeaveOutSquares(zqCSO& page, Obstacles& verticalRules) {
     }
   };
   const zqRect* previous = nullptr;
-  zqObjBag_It<zqCSO> runs(page, zqTypeTextRun);
-  while (const zqCSO* run = runs++) {
+  for (const zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
     const zqRect& word = run->m_visRect;
     count(word, word.left, word.right, -1);
     if (previous != nullptr && segm::Overlap(previous->YProj(), word.YProj()))

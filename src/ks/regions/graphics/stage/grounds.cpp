@@ -152,6 +152,23 @@ bool IsNextStepOfGradient(const zqGraphicElem& step, const zqGraphicElem& next) 
          step.cso->SimilarColor(*next.cso, kNearly, true, false);
 }
 
+/// Whether a stroke is one of a hatching: several that are alike run across a word, which takes no heed of
+/// them.
+bool IsHatching(const zqRegionPage& page, const zqElemIndex& index, const zqGraphicElem& stroke) {
+  constexpr ptrdiff_t kFewestInWord = 3;
+  constexpr int32_t kRounding = 4;  // units
+  if (!stroke.cso->IsOfType(zqAnyRule | zqTypeGraphicLine)) return false;
+  const auto isAlike = [&](const zqGraphicElem* other) {
+    return other->csoType == stroke.csoType && other->cso->SameColor(*stroke.cso, true, true) &&
+           std::abs(other->rect.Width() - stroke.rect.Width()) <= kRounding &&
+           std::abs(other->rect.Height() - stroke.rect.Height()) <= kRounding;
+  };
+  return AnyLineNear(page, stroke.rect, [&](const zqTxtLn& line) {
+    return line.IsFree() && line.IsTxtLine() && HasWord(&line) &&
+           std::ranges::count_if(index.Near(BodyOf(line)), isAlike) >= kFewestInWord;
+  });
+}
+
 /// Whether text pays no heed to a filled shape and to those of one pattern with it: several lines stand half
 /// on them, as on the letters of a word that is drawn across the page, such as "Draft".
 bool IsPassedOver(const zqRegionPage& page, const zqGraphicElem& element) {
@@ -186,11 +203,13 @@ bool IsGroundOf(const zqRect& text, const zqRect& picture) {
 }
 
 void SetGroundsAside(zqRegionPage& page) {
+  const zqElemIndex index(page);
   std::vector<zqGraphicElem*> grounds, others;
   for (zqGraphicElem& element : Principals(page)) {
     if (element.IsArtifact() || element.grType == zqGrBox || element.grType == zqGrBullet) continue;
     const bool ground = IsDesignOfSheet(page, element) || IsGround(page, element) ||
-                        IsPassedOver(page, element) || MarksWords(page, element);
+                        IsPassedOver(page, element) || MarksWords(page, element) ||
+                        IsHatching(page, index, element);
     (ground ? grounds : others).push_back(&element);
   }
   for (size_t i = 0; i < grounds.size(); ++i) {
@@ -200,7 +219,6 @@ void SetGroundsAside(zqRegionPage& page) {
     grounds.insert(grounds.end(), rest.begin(), rest.end());
     others.erase(rest.begin(), rest.end());
   }
-  const zqElemIndex index(page);
   for (zqGraphicElem* other : others) other->ground = DividesPage(page, index, *other);
   for (zqGraphicElem* ground : grounds) {
     ground->ground = true;
