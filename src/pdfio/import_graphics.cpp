@@ -20,7 +20,8 @@
 
 namespace {
 
-const NameAtom kSoftMask{"SMask"}, kBitsPerComponent{"BitsPerComponent"}, kDecode{"Decode"};
+const NameAtom kSoftMask{"SMask"}, kBitsPerComponent{"BitsPerComponent"}, kDecode{"Decode"}, kGroup{"Group"},
+    kLength{"Length"};
 
 HostGState StateOf(HostElem element) {
   HostGState state{};
@@ -113,20 +114,37 @@ std::array<HostFixed, 4> SeenThrough(ObxObj mask) {
           ZQFixedDiv(bottom, height)};
 }
 
-/// Whether a form is how a program paints a gradient.
-bool PaintsOnlyShadings(ObxObj form) {
-  const ObxObj resources = HostDictGet(HostStreamGetDict(form), SL_Atoms::Resources_K);
-  if (!hostIs(resources, kHostDict) || !hostIs(HostDictGet(resources, SL_Atoms::Shading_K), kHostDict))
-    return false;
-  bool painted = false, other = true;
+/// Whether a path is a filled box. Some programs begin it in the middle of a side.
+bool IsFilledBox(HostElem path) {
+  constexpr int32_t kMostSegments = 5;
+  const std::vector<int32_t> words = zqPDFData::ReadPath(path);
+  zqPathProfile edge;
+  return (PaintOf(path) & kAnyFill) != 0 &&
+         MakePathProfile(static_cast<int32_t>(words.size()), words.data(), true, edge) &&
+         edge.subpaths <= 1 && edge.slanted + edge.curves == 0 &&
+         edge.horizontal + edge.vertical <= kMostSegments;
+}
+
+/// Whether a form is how a program paints a gradient, or a box through which what lies below it is seen.
+bool PaintsOnlyTint(ObxObj form) {
+  constexpr int32_t kMostBytes = 500;  // for a box
+  const ObxObj dict = HostStreamGetDict(form), resources = HostDictGet(dict, SL_Atoms::Resources_K);
+  if (!hostIs(resources, kHostDict)) return false;
+  const bool mayBeBox = hostIs(HostDictGet(dict, kGroup), kHostDict) &&
+                        hostInteger(HostDictGet(dict, kLength)).value_or(kMostBytes) < kMostBytes;
+  if (!mayBeBox && !hostIs(HostDictGet(resources, SL_Atoms::Shading_K), kHostDict)) return false;
+  int32_t shadings = 0, boxes = 0;
+  bool other = true;
   hostTry([&] {
     const Made content(HostContentFromObj(form, resources));
-    other = hostFindElement(content, [&](HostElem, int32_t type) {
-              painted |= type == kHostElemShading;
-              return type != kHostElemShading && type != kHostElemContainer;
+    other = hostFindElement(content, [&](HostElem element, int32_t type) {
+              const bool isBox = type == kHostElemPath && mayBeBox && IsFilledBox(element);
+              shadings += type == kHostElemShading;
+              boxes += isBox;
+              return type != kHostElemShading && type != kHostElemContainer && !isBox;
             }) != nullptr;
   });
-  return painted && !other;
+  return !other && (boxes == 0 ? shadings > 0 : boxes == 1 && shadings == 0);
 }
 
 }  // namespace
@@ -370,7 +388,7 @@ bool zqPDFData::GetXFormData(zqFormXObj* form, HostElem element) {
   HostFormElemGetObj(element, &stream);
   if (!HasDict(stream)) return Refuse("a form without its stream", element);
   form->m_source = HostObjGetID(stream);
-  form->m_shading = PaintsOnlyShadings(stream);
+  form->m_shading = PaintsOnlyTint(stream);
   form->m_formula = FormulaIn(stream);
   form->m_hasStructParents =
       hostIs(HostDictGet(HostStreamGetDict(stream), SL_Atoms::StructParents_K), kHostInteger);

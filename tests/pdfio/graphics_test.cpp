@@ -174,6 +174,29 @@ TEST(Images, AndFormsKnowWhatTheyAre) {
   EXPECT_EQ(page.m_refusal, "page 1, at 0 0: an image without width or height");
 }
 
+// A program that lets shine through what lies below a box draws it as a form.
+TEST(Forms, ThatPaintABoxAreNoPictures) {
+  const struct {
+    const char *content, *more;
+    bool isTint;
+  } cases[] = {
+      {"50 0 m 0 0 l 0 20 l 100 20 l 100 0 l 50 0 l h f*", "/Group << /S /Transparency >>", true},
+      {"0 0 100 20 re f", "/Group << /S /Transparency >>", true},
+      {"0 0 100 20 re f", "", false},
+      {"0 0 m 0 20 100 20 100 0 c f", "/Group << /S /Transparency >>", false},
+      {"0 0 10 20 re f 50 0 10 20 re f", "/Group << /S /Transparency >>", false},
+      {"0 0 100 20 re S", "/Group << /S /Transparency >>", false},
+  };
+  for (const auto& c : cases) {
+    const std::string entries = "/Subtype /Form /BBox [0 0 100 20] /Resources << >> ";
+    ImportPage page(pageShowing("/F Do", "/Resources << /XObject << /F 5 0 R >> >>",
+                                {streamObject(c.content, entries + c.more)}));
+    const auto form = page.object(0);
+    ASSERT_TRUE(form);
+    EXPECT_EQ(static_cast<zqFormXObj&>(*form).m_shading, c.isTint) << c.content << c.more;
+  }
+}
+
 TEST(Containers, AreToldByTheirTag) {
   const std::pair<const char*, zqCSOType> cases[] = {{"H6", zqTypeParagraph},     {"H7", zqTypeContainer},
                                                      {"Line", zqTypeField},       {"TH", zqTypeTableCell},

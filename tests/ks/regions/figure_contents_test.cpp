@@ -92,6 +92,9 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        Polygons({{1000, 3000, 2000, 2500}}, "@it") + text("Ann Lee", {1100, 1180, 1500, 1980}, 10) +
            text("Quay Street", {2800, 2880, 2520, 3100}, 10),
        2},
+      {"a word on a box through which one sees",
+       At("FormXObj", {1000, 3000, 1000, 4000}, "shading @it") + text("Ann", {1100, 1180, 1100, 1300}, 10),
+       1},
       {"the names of two parts",
        Polygons({{1000, 3000, 1000, 2050}}, "@it") + Polygons({{1000, 3000, 2000, 3000}}) +
            text("Buses", {1100, 1180, 1100, 1500}, 10) + text("Trams", {1100, 1180, 2100, 2500}, 10),

@@ -22,7 +22,7 @@ inline const zqGraphic* PathOf(const zqCSO* object) {
 }
 inline bool IsStroked(const zqCSO* object) { return PathOf(object) != nullptr && PathOf(object)->m_stroked; }
 inline bool IsFilled(const zqCSO* object) { return PathOf(object) != nullptr && PathOf(object)->m_filled; }
-/// Painted by a gradient, which is a way to fill a shape and no picture.
+/// Painted by a gradient, or as a box through which one sees: ways to fill a shape, and no picture.
 inline bool IsShading(const zqCSO* object) {
   return (object->IsOfType(zqTypeImage) && static_cast<const zqImage*>(object)->m_shading) ||
          (object->IsOfType(zqTypeFormXObj) && static_cast<const zqFormXObj*>(object)->m_shading);
