@@ -372,8 +372,16 @@ int32_t UsualSize(const zqRegionPage& page, const std::vector<zqTxtLn*>& lines) 
 bool IsLargestOn(const zqRegionPage& page, const zqTxtLn& line) {
   constexpr int32_t kDisplaySize = 18 * zqUnitsPerInch / zqPointsPerInch;
   return line.fontHeight >= kDisplaySize && std::ranges::all_of(page.lines, [&](const zqTxtLn& other) {
-           return other.figureNumb >= 0 || 5 * other.fontHeight < 4 * line.fontHeight;
+           return other.figureNumb >= 0 || other.fontHeight < line.fontHeight;
          });
+}
+
+/// Whether all text of a page stands on drawings, and this is by far the largest: the title of a slide, and no
+/// label.
+bool IsTitleOfSlide(const zqRegionPage& page, const zqTxtLn& line) {
+  return std::ranges::all_of(page.lines, [&](const zqTxtLn& other) {
+    return &other == &line || (other.figureNumb >= 0 && 5 * other.fontHeight < 4 * line.fontHeight);
+  });
 }
 
 /// Marks titles, which are far larger than the text of the page; answers whether there are any. The labels of
@@ -381,7 +389,6 @@ bool IsLargestOn(const zqRegionPage& page, const zqTxtLn& line) {
 /// may have a word on each line.
 bool FindTitles(const zqRegionPage& page, bool diagram, int32_t usualSize,
                 std::vector<Paragraph>& paragraphs) {
-  const ptrdiff_t fewestWords = diagram ? 2 : 1;
   std::map<int32_t, std::vector<Paragraph*>> sizes;
   for (Paragraph& p : paragraphs) {
     const zqTxtLn& first = *p.lines.front();
@@ -393,6 +400,7 @@ bool FindTitles(const zqRegionPage& page, bool diagram, int32_t usualSize,
   for (const auto& [size, large] : sizes) {
     if (diagram && large.size() > 1) continue;
     for (Paragraph* p : large) {
+      const ptrdiff_t fewestWords = diagram && !IsTitleOfSlide(page, *p->lines.front()) ? 2 : 1;
       const auto hasWords = [&](const zqTxtLn* line) { return WordsIn(*line) >= fewestWords; };
       p->isTitle =
           std::ranges::any_of(p->lines, hasWords) || (paragraphs.size() == 1 && p->words >= fewestWords);
