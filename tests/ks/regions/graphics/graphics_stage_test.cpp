@@ -1,4 +1,5 @@
 #include "ks/regions/graphics/stage/crop_marks.h"
+#include "ks/regions/graphics/stage/grounds.h"
 #include "model/artifact.h"
 #include "tests/ks/regions/graphics/graphics_page.h"
 
@@ -122,6 +123,20 @@ TEST(GraphicsStage, TellsDecorationFromContent) {
     const zqGraphicElem* element = p.Process().Find("it");
     EXPECT_EQ(element != nullptr ? element->grType : kGone, c.kind) << c.what;
     EXPECT_EQ(p.InArtifact("it"), c.kind == kGone) << c.what;
+  }
+}
+
+TEST(GraphicsStage, AFrameMayLeaveRoomForALogo) {
+  const std::string top = "0,4200,400,1,700,400,1,700,4700";
+  for (const auto& [rest, isFrame] :
+       {std::pair{",1,4200,4700", true}, {"", false}, {",1,4200,4700,1,2000,2000", false}}) {
+    GraphicsPage p(
+        At("Graphic", {700, 4200, 400, 4700}, "stroke=black linewidth=4 path=" + top + rest + " @it") +
+        Lines(1000, 6, 600, 4000));
+    p.Collect();
+    for (zqTxtLn& line : p.page.lines) line.runningRow = 0;
+    SetGroundsAside(p.page);
+    EXPECT_EQ(p["it"].ground, isFrame) << rest;
   }
 }
 

@@ -26,6 +26,27 @@ bool Crosses(const zqTxtLn& line, const zqRect& drawn) {
          (segm::Covers(axes.Column(drawn), along) && segm::Covers(across, axes.Flow(drawn)));
 }
 
+/// Whether a line is drawn round most of the page's text on three sides or more, with room for a logo
+/// perhaps. Nothing of it lies within.
+bool IsOpenFrame(const zqRegionPage& page, const zqGraphicElem& element, const zqComplex& shape) {
+  constexpr int32_t kRim = 3;  // lines
+  const zqRect& own = element.rect;
+  const int32_t rim = kRim * page.avgLineSize;
+  const zqRect inner = Inflated(own, -rim);
+  if (!element.cso->IsOfType(zqAnyPath) || element.filled || !inner.IsValid() ||
+      2 * own.CommonArea(page.textRect) < page.textRect.Area() || (shape & inner))
+    return false;
+  const auto isDrawn = [&](const zqRect& side) {
+    const zqRect drawn = shape.Inside(side).BoundRect();
+    return drawn.IsValid() && 2 * LongerSide(drawn) > LongerSide(side);
+  };
+  return isDrawn({own.top, inner.top, own.left, own.right}) +
+             isDrawn({inner.bottom, own.bottom, own.left, own.right}) +
+             isDrawn({own.top, own.bottom, own.left, inner.left}) +
+             isDrawn({own.top, own.bottom, inner.right, own.right}) >=
+         3;
+}
+
 /// Whether a drawing lies behind running text or the turned cells of a table, or round them. A picture must
 /// be behind all text, mostly covered by text, or the shadow of a title; else it is one with words on it.
 bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
@@ -43,7 +64,11 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
   if (picture && AnyLineNear(page, element.rect, hasShadow)) return true;
   if (!AnyLineNear(page, element.rect, isRunning)) return false;
   zqComplex shape = *element.GetLocationPtr();
-  if (shape.GetNumberOfEntries() <= kMostRectsToFill) shape.Fill(true);
+  if (IsOpenFrame(page, element, shape)) {
+    shape.Set(element.rect);
+  } else if (shape.GetNumberOfEntries() <= kMostRectsToFill) {
+    shape.Fill(true);
+  }
   zqRect text;
   bool running = false;
   for (int32_t i : LinesNear(page, element.rect)) {
