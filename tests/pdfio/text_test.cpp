@@ -170,15 +170,17 @@ TEST(TextImport, StateAndBlanks) {
 }
 
 TEST(TextImport, WritingModeFollowsScriptAndAdvance) {
-  // Without a map the codes of this font read as their numbers.
+  // The codes of this font read as their numbers.
   const auto fonts = [](const std::string& encoding) {
     return std::vector<std::string>{
         "<< /Type /Font /Subtype /Type0 /BaseFont /Wide /Encoding /" + encoding +
-            " /DescendantFonts [6 0 R] >>",
+            " /DescendantFonts [6 0 R] /ToUnicode 7 0 R >>",
         "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Wide /DW 1000 /CIDSystemInfo << /Registry (Own)"
         " /Ordering (Identity) /Supplement 0 >> /FontDescriptor << /Type /FontDescriptor /FontName /Wide"
         " /Flags 4 /FontBBox [0 -200 1000 800] /Ascent 800 /Descent -200 /CapHeight 700 /ItalicAngle 0"
-        " /StemV 80 >> >>"};
+        " /StemV 80 >> >>",
+        streamObject("1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                     "1 beginbfrange <0000> <FFFF> <0000> endbfrange")};
   };
   struct Case {
     const char* codes;

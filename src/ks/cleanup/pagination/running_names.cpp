@@ -53,8 +53,7 @@ std::vector<std::wstring> ContactsIn(std::wstring_view foot) {
   for (size_t end = 0; !foot.empty(); foot.remove_prefix(std::min(end + 1, foot.size()))) {
     end = std::min(foot.find_first_of(kBetween), foot.size());
     const std::wstring_view part = foot.substr(0, end);
-    if (TellsContact(part) || LongestNumber(part) >= kDigitsOfAccount)
-      contacts.push_back(SignsOf(part));
+    if (TellsContact(part) || LongestNumber(part) >= kDigitsOfAccount) contacts.push_back(SignsOf(part));
   }
   return contacts;
 }

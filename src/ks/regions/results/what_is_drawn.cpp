@@ -376,8 +376,8 @@ bool IsLargestOn(const zqRegionPage& page, const zqTxtLn& line) {
          });
 }
 
-/// Whether all text of a page stands on drawings, and this is by far the largest: the title of a slide, and no
-/// label.
+/// Whether all text of a page stands on drawings, and this is by far the largest: the title of a slide, and
+/// no label.
 bool IsTitleOfSlide(const zqRegionPage& page, const zqTxtLn& line) {
   return std::ranges::all_of(page.lines, [&](const zqTxtLn& other) {
     return &other == &line || (other.figureNumb >= 0 && 5 * other.fontHeight < 4 * line.fontHeight);
