@@ -177,7 +177,8 @@ struct Block {
   }
 };
 
-/// Whether each line names what stands beside it, as in "Date:", or dots lead there from one.
+/// Whether each line names what stands beside it, as in "Date:", or dots lead there from a name. Dots alone are
+/// a line to sign on.
 bool HoldsNames(const Block& block) {
   const auto endsWith = [](std::initializer_list<std::wstring_view> signs) {
     return [signs](const zqTextLine* line) {
@@ -187,7 +188,9 @@ bool HoldsNames(const Block& block) {
     };
   };
   return std::ranges::all_of(block.lines, endsWith({L":", L"\uFF1A"})) ||
-         std::ranges::any_of(block.lines, endsWith({L"....", L"\u00B7\u00B7"}));
+         std::ranges::any_of(block.lines, [&](const zqTextLine* line) {
+           return endsWith({L"....", L"\u00B7\u00B7"})(line) && HasLongWord(View(WideTextOf(*line)));
+         });
 }
 
 /// Whether texts of unlike height share their middle: each is a cell, and no line of one belongs to a line of
