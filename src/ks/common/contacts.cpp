@@ -131,7 +131,8 @@ bool HoldsAddress(std::wstring_view text) {
   };
   for (size_t first = 0, second = wordBehind(0); second < text.size();) {
     const size_t end = wordBehind(second);
-    if (HasPlaceNumber(text.substr(0, first)) && NamesTown(text.substr(first, end - first))) return true;
+    const std::wstring_view town = text.substr(first, end - first);
+    if (HasPlaceNumber(text.substr(0, first)) && NamesTown(town) && town.find(L':') == town.npos) return true;
     first = std::exchange(second, end);
   }
   return false;

@@ -177,8 +177,8 @@ struct Block {
   }
 };
 
-/// Whether each line names what stands beside it, as in "Date:", or dots lead there from a name. Dots alone are
-/// a line to sign on.
+/// Whether each line names what stands beside it, as in "Date:", or dots lead there from a name. Dots alone
+/// are a line to sign on.
 bool HoldsNames(const Block& block) {
   const auto endsWith = [](std::initializer_list<std::wstring_view> signs) {
     return [signs](const zqTextLine* line) {
