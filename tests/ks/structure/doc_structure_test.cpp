@@ -494,10 +494,11 @@ TEST_F(DocStructure, WhoSendsAnInvoiceHeadsNothing) {
   Add("Rolls", {"Serif-Bold", 11});
   Add("All 3 parts of the order of 4711 rolls", {.lines = 2});
   Add("Bill", {"Serif-Bold", 11});
-  Add("No. 118 of 9 April 2024 Period: 1 March to 9 April", {.lines = 2});
+  Add("No. 118-503 of 9 April 2024");
+  Add("Customer: 70 331 845 - Point: 0421 7700 3918 52");
   Add("text");
   EXPECT_EQ(Analyse(),
-            "Part[H1:Invoice P:Anna P:Pier P:Anna P:Mill Sect[H2:Rolls P:All] Sect[H2:Bill P:No. P:text]]");
+            "Part[H1:Invoice P:Anna P:Pier P:Anna P:Mill Sect[H2:Rolls P:All] Sect[H2:Bill P:No. P:Customer: P:text]]");
 }
 
 TEST_F(DocStructure, ANumberedTitleMayHeadTheTextOfTheNextPage) {
