@@ -498,7 +498,8 @@ TEST_F(DocStructure, WhoSendsAnInvoiceHeadsNothing) {
   Add("Customer: 70 331 845 - Point: 0421 7700 3918 52");
   Add("text");
   EXPECT_EQ(Analyse(),
-            "Part[H1:Invoice P:Anna P:Pier P:Anna P:Mill Sect[H2:Rolls P:All] Sect[H2:Bill P:No. P:Customer: P:text]]");
+            "Part[H1:Invoice P:Anna P:Pier P:Anna P:Mill Sect[H2:Rolls P:All] Sect[H2:Bill P:No. P:Customer: "
+            "P:text]]");
 }
 
 TEST_F(DocStructure, ANumberedTitleMayHeadTheTextOfTheNextPage) {

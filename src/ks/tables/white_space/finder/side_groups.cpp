@@ -3,6 +3,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/contents_page.h"
+#include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
@@ -125,13 +126,24 @@ bool OverlappedWithOtherRegions(const zqWSTPage& page, const zqRect& rect) {
                              [&](const zqWSTRegion& group) { return Overlap(group.rect, rect); });
 }
 
+/// Whether the region is a row below another one in the same columns, as the last row of a table is, of which
+/// each has its rule.
+bool IsFurtherRow(zqCSO& region) {
+  constexpr int32_t kSameEdge = 6;  // units
+  if (!region.Prev() || !region.Prev()->IsOfType(zqTypeRegion)) return false;
+  const int32_t gap = PlaceOf(region).top - PlaceOf(*region.Prev()).bottom;
+  const OneDSet above = GetSegsInRegion(*region.Prev()).x, own = GetSegsInRegion(region).x;
+  return gap > 0 && gap < kNear && own.Count() > 1 && own.Count() == above.Count() &&
+         BeLeftCenterRight(own, above, kSameEdge);
+}
+
 /// A table with three rules: above and below its head, and at its foot. Makes a group of the head and of what
 /// follows it down to the third rule, and answers the last of these; null when the region is no such head.
 zqCSO* IsLinedHeadRegion(zqWSTPage& page, zqCSO& region) {
   const zqRect own = PlaceOf(region), sheet = PlaceOf(page.cso);
   if (3 * own.Height() > sheet.Height()) return nullptr;
   const auto head = FindAboveBelowHorzBeams(page.rules, region, IsSingleLineRegion(&region));
-  if (!head || OverlappedWithOtherRegions(page, own)) return nullptr;
+  if (!head || OverlappedWithOtherRegions(page, own) || IsFurtherRow(region)) return nullptr;
 
   std::optional<zqRect> foot;
   for (const zqBeam* beam : page.rules.Touching({head->below.bottom + 1, sheet.bottom}, true)) {
