@@ -128,6 +128,33 @@ TintedStrip StripOfTints(zqRulingPage& page, const zqRect& tint, bool horizontal
   return {RectOfLine(all, ExtentAcross(tint, horizontal), horizontal), even};
 }
 
+/// Whether tints run on past the end of the ruled table that they stand against, and say nothing there: a
+/// band of colour across a sheet that has a chart or notes beside its table.
+bool RunPastTable(zqRulingPage& page, const zqRect& strip, const zqRect& border, bool horizontal) {
+  const auto rulesAt = [&](const zqRect& place, bool level) {
+    std::vector<zqRect> rules;
+    for (const zqCSO* rule : page.Cache(kLineCache).Near(place)) {
+      const zqRect& rect = rule->m_visRect;
+      if (ShorterSide(rect) <= kBorder && RectsOverlap(rect, place) && !page.IsBlank(*rule) &&
+          IsRectALine(rect, kLineRatio) == (level ? zqShapeHorizontal : zqShapeVertical))
+        rules.push_back(rect);
+    }
+    return rules;
+  };
+  const std::vector<zqRect> columnRules = rulesAt(border, !horizontal);
+  if (columnRules.size() < 2) return false;
+  const auto endOf = [&](const zqRect& rule) { return ExtentAlong(rule, horizontal).end; };
+  const zqRect side = std::ranges::max(columnRules, {}, endOf);
+  const zqSegm beyond(endOf(side) + kBorder, endOf(strip));
+  if (segm::Length(beyond) <= page.avgTextHeight) return false;
+  const zqRect rest = RectOfLine(beyond, ExtentAcross(strip, horizontal), horizontal);
+  const std::vector<zqRect> rowRules = rulesAt(Inflated(side, kTouchTolerance), horizontal);
+  return !rowRules.empty() &&
+         std::ranges::none_of(rowRules, [&](const zqRect& row) { return endOf(row) > beyond.start; }) &&
+         std::ranges::none_of(page.Cache(kTextCache).Near(rest),
+                              [&](const zqCSO* text) { return rest.Contains(text->m_visRect, 50); });
+}
+
 /// Whether it stands against a ruled table from outside, and is no row or column of it. In a spreadsheet the
 /// bar with the table's title and a panel of notes beside it are tinted cells, too. But all rules lead away
 /// from them, the border runs on where they end, and their text does not keep to the table's rows or columns.
@@ -162,7 +189,7 @@ bool StandsBesideRuledTable(zqRulingPage& page, const zqRect& tint) {
         leadsIn |= side == across.start ? behind : before;
         if (side == across.start ? before : behind) isCell = isCell && tints.even && !crossesText(rect);
       }
-      if (runsOn && !leadsIn && !isCell) return true;
+      if (!leadsIn && ((runsOn && !isCell) || RunPastTable(page, strip, border, horizontal))) return true;
     }
   }
   return false;
