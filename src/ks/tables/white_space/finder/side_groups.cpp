@@ -155,8 +155,11 @@ zqCSO* IsLinedHeadRegion(zqWSTPage& page, zqCSO& region) {
 
   const zqRect between(head->above.top, foot->top, head->above.left, head->above.right);
   zqWSTRegion group{{own.top, foot->top, own.left, own.right}, {region}};
-  for (zqCSO* next = region.Next(); next; next = next->Next())
-    if (Overlap(PlaceOf(*next), between)) group.Add(*next);
+  for (zqCSO* next = region.Next(); next; next = next->Next()) {
+    if (!Overlap(PlaceOf(*next), between)) continue;
+    if (next->IsOfType(zqTypeTable)) return nullptr;  // the rule is its own, and the head a title far above
+    group.Add(*next);
+  }
   if (group.objects.size() < 3) return nullptr;
   page.regionMatrix.push_back(group);
   return group.objects.back().object;
