@@ -1,5 +1,7 @@
 #include "ks/tables/white_space/segments.h"
 
+#include <ranges>
+
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/table_page.h"
@@ -301,8 +303,15 @@ namespace {
 std::optional<OneDSet> ColumnsByNames(const zqLineMatrix& matrix) {
   if (matrix.size() < 2) return std::nullopt;
   const std::vector<zqWSTText>& names = matrix.front().lines;
+  // The names may come again, over each group of rows.
+  const auto isHead = [&](const zqWSTLine& row) {
+    return names.size() > 2 &&
+           std::ranges::equal(row.lines | std::views::drop(1), names | std::views::drop(1), {},
+                              &zqWSTText::text, &zqWSTText::text);
+  };
   zqHistogram body;
-  for (const zqWSTLine& row : std::span(matrix).subspan(1)) body += GetLineSegs(row);
+  for (const zqWSTLine& row : std::span(matrix).subspan(1))
+    if (!isHead(row)) body += GetLineSegs(row);
   const OneDSet columns = GetXSegs(body, matrix.front().height);
   const int32_t corner = columns.Count() - static_cast<int32_t>(names.size());
   if (names.size() < 2 || corner < 0 || corner > 1) return std::nullopt;

@@ -424,14 +424,14 @@ void DoHeaderRegions(zqWSTPage& page, zqCSO& above, zqTableLayout& table) {
 }
 
 void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table) {
-  JoinHeadsToColumns(matrix, table.columns);
+  if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
+    table.columns.CloseSmallGaps(blank);
+  JoinHeadsToColumns(matrix, table.columns);  // a name may begin right behind the numbers before it
   if (!table.rowsAreKnown) {
     table.rows.CloseSmallGaps(kTouching);
     PartTouchingRows(matrix, table.columns, table.rows);
   }
   JoinWrappedRows(page.rules, matrix, table.columns, table.rows);
-  if (const int32_t blank = table.minLineHeight / 3; table.columns.MinGapSize() < blank)
-    table.columns.CloseSmallGaps(blank);
   for (const zqSegm& seam : SeamsOf(matrix)) {
     table.columns -= seam;
     table.regrouped = true;
