@@ -58,6 +58,11 @@ int32_t LineBehind(const zqRegionPage& page, const zqRect& box) {
 
 }  // namespace
 
+bool MayBeBar(const zqRegionPage& page, const zqCSO& object) {
+  return IsSolidBox(object) ||
+         (object.IsOfType(zqAnyRule) && 4 * ShorterSide(object.m_visRect) > page.avgLineSize);
+}
+
 std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
   std::vector<zqRect> boxes;
   std::vector<const zqCSO*> drawings;
@@ -66,7 +71,7 @@ std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
   for (zqGraphicElem& element : Principals(page)) {
     if (element.ground && AnyLineNear(page, element.rect, isWorded)) continue;
     const auto add = [&](const zqGraphicElem* part) {
-      if (!IsSolidBox(*part->cso)) return;
+      if (!MayBeBar(page, *part->cso)) return;
       boxes.push_back(part->cso->m_visRect);
       drawings.push_back(part->cso);
       owners.push_back(&element);

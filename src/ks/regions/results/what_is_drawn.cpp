@@ -6,12 +6,14 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "ks/common/chart_bars.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_below_pictures.h"
 #include "ks/regions/figures/figure_tools.h"
+#include "ks/regions/figures/named_bars.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/text_frames.h"
@@ -166,7 +168,7 @@ class Parts {
   /// Whether words may name parts of what is drawn: strokes, or shapes that are connected.
   bool IsDiagram() const {
     constexpr size_t kFrame = 4;  // rules
-    if (m_figure.connected || !AreSigns(strokes)) return true;
+    if (m_figure.connected || !AreSigns(strokes) || AreBars()) return true;
     if (!pictures.empty())
       return m_rules.size() + m_frames.size() + strokes.size() > m_lines.size() + kFrame * pictures.size();
     return (std::ssize(m_rules) == m_figure.componentCount && !m_drawn.Contains(m_text, 100)) ||
@@ -330,6 +332,17 @@ class Parts {
       const auto covers = [&](const zqTxtLn* line) { return RectsOverlap(sign, line->cso->m_visRect); };
       return drawnArea < textArea && isOnGround(sign) && std::ranges::none_of(m_grounds, touches) &&
              std::ranges::none_of(m_lines, covers);
+    });
+  }
+
+  /// Whether bars stand on an axis. The slimmer they are, the more they look like signs or rules.
+  bool AreBars() const {
+    const int32_t same = m_page.avgLineSize / 8;
+    std::vector<zqRect> bars;
+    for (const zqGraphicElem* part : m_parts)
+      if (MayBeBar(m_page, *part->cso)) bars.push_back(part->cso->m_visRect);
+    return std::ranges::any_of(zqChartBars::Find(bars, same), [&](const zqChartBars& chart) {
+      return std::ranges::any_of(m_rules, [&](const zqRect& rule) { return chart.IsAxis(rule, same); });
     });
   }
 
