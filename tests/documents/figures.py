@@ -210,6 +210,20 @@ ROUND_SLICES = ((301, 34, "12"), (302, -30, "28"), (218, 34, "40"), (219, -30, "
 ROUND_A_PICTURE = ([(180, 20 * i - 44, f"{40 - 20 * i}.00") for i in range(5)] + [(200 + 45 * i, 56, f"{i + 1}/07") for i in range(4)]
                    + [(225 + 45 * i, 9 * i - 20, f"{3 * i + 1}.31") for i in range(3)])
 
+def framed_bars(x, foot):
+    """With a scale and their names."""
+    return (f"0.8 G {x} {foot} 235 160 re S 0 G\n" + "".join(f"{x + 22} {foot + 22 + 28 * i} m {x + 230} {foot + 22 + 28 * i} l S\n" + text(
+        789 - foot - 22 - 28 * i, f"{5 * i}", x + 6) for i in range(5)) + "0.4 g\n" + "".join(
+            f"{x + 40 + 50 * i} {foot + 22} 20 {100 - 20 * i} re f\n" for i in range(4)) + "0 g\n" + "".join(
+                text(784 - foot, "name", x + 38 + 50 * i) for i in range(4)))
+
+
+# Two charts of a sheet, in one clip that reaches over the table between them.
+CHARTS_OF_A_SHEET = text(40, "line") + "".join(f"72 {y} m 282 {y} l S\n" for y in range(640, 705, 16)) + "".join(
+    f"{x} 640 m {x} 704 l S\n" for x in (72, 142, 212, 282)) + "".join(
+        text(99 + 16 * row, "line" if row == 0 or x < 80 else f"{7 * row + x}", x) for row in range(4) for x in (76, 146, 216)) + (
+            "q 70 468 489 244 re W n\n" + framed_bars(322, 550) + framed_bars(72, 470) + "Q\n")
+
 HEAD = text(40, "line of a head", 420) + "72 745 468 .5 re f\n"
 
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
@@ -220,6 +234,7 @@ PAGES = {
     "pictures_of_charts_in_cut_frames": (cut_charts("q 160 0 0 90 210 -48 cm /I Do Q", ROUND_A_PICTURE), "1 F 1 F 1 F 8", 0),
     "pies_of_a_font": (document(in_gap(PIES_OF_A_FONT)), "16 F F 16", 0),
     "chart": (document(in_gap(BARS)), "16 F 16", 0),
+    "charts_of_a_sheet": (document(CHARTS_OF_A_SHEET), "7 F F", 11),
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),
     "names_round_a_pie": (document(lines(84, 8) + PIE + lines(640, 8)), "8 F 8", 0),

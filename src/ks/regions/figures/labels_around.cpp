@@ -371,11 +371,17 @@ class Drawing {
     return near;
   }
   /// Whether a clip is not much larger than the drawing with its labels. A chart may fill the better part of
-  /// a slide, whose clip has all of the text.
+  /// a slide, whose clip has all of the text, or of a sheet, where that of all charts reaches over the table.
   bool IsMadeForIt(const zqRect& clip) const {
     constexpr int64_t kRoom = 4;
     return clip.Contains(m_drawn, 100) && !(m_named && clip.Contains(m_page.textRect, 100)) &&
-           AreaOf(clip) <= kRoom * AreaOf(Bounds());
+           AreaOf(clip) <= kRoom * AreaOf(Bounds()) && !HoldsRuledTable(clip);
+  }
+
+  bool HoldsRuledTable(const zqRect& clip) const {
+    return AnyLineNear(m_page, clip, [&](const zqTxtLn& line) {
+      return line.tableNumb >= 0 && clip.Contains(line.cso->m_visRect, 100);
+    });
   }
 
   zqRegionPage& m_page;
