@@ -284,6 +284,7 @@ TEST_F(DocStructure, WhatBelongsToTheTextAroundItIsNoHeading) {
       {L"\u201CNobody knew.", L"We could not have known\u201D", L"Others agree.", 19, false},
       {L"\u201CNobody knew.", L"We could not have known", L"All is well.\u201D", 20, false},
       {L"The signs are called", L"BOAT_OUT", L"which all masters should use.", 10, false},
+      {L"The taps are turned on.", L"Page 2", L"Forty people have helped.", 11, false},
       {L"The signs are new.", L"New Signs", L"which all masters should use.", 11, true},
       {L"Nobody knew.", L"The \u201CGood\u201D Years", L"Others agree.", 21, true},
   };

@@ -11,6 +11,7 @@
 #include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
 #include "host/content.h"
+#include "ks/cleanup/pagination/page_words.h"
 #include "ks/common/contacts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -157,6 +158,9 @@ class Judge {
            (m_before != nullptr && m_before->m_page == m_record.m_page &&
             m_doc.index.EndOfAddress(m_slot) != nullptr);
   }
+  /// "Page 2" below the first lines of an article tells where it goes on. The sheets of a class have such
+  /// titles.
+  bool RefersToPage() const { return AtMost(2.0f) && zqIsNamedNumber(View(m_record.m_unicode.Get())); }
   /// "GENERAL" below "PART II", whatever its type.
   bool NamesHeading() const {
     const auto* const heading = LastEntry<zqDocStructure>(m_found.list);
@@ -429,7 +433,7 @@ bool Judge::IsNoTitle() const {
   const zqTmpStr<char>& text = m_record.m_text;
   return GetFirstWord(text).empty() || HasLeader(text) || IsFormRow() || IsAllDigDotSpace(View(text)) ||
          IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsRemark() ||
-         IsNamedValue() || IsCommand(m_record) || IsContact() || IsRunningText(m_record);
+         IsNamedValue() || IsCommand(m_record) || IsContact() || RefersToPage() || IsRunningText(m_record);
 }
 
 bool Judge::IsHeading() const {
