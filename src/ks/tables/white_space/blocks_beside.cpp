@@ -1,5 +1,7 @@
 #include "ks/tables/white_space/blocks_beside.h"
 
+#include <array>
+
 #include "ks/common/contacts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -473,6 +475,29 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
   for (const auto& [region, bands] : regions)
     if (tablesAreFound || !AreListsSideBySide({&region, 1}))
       CutUp(page, *region, PartsOf(page, bands, isRow, tablesAreFound));
+}
+
+void SeparateNotesBesideRows(zqWSTPage& page) {
+  for (zqCSO* table : page.objects.Blocks(zqTypeTable)) {
+    const zqRect above = PlaceOf(*table);
+    for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
+      Block rows, notes;
+      for (zqTextLine* line : UprightLines(*region)) {
+        Block& block = Holds(above.XProj(), PlaceOf(*line).XProj()) ? rows : notes;
+        block.lines.push_back(line);
+        Grow(block.place, PlaceOf(*line));
+      }
+      if (rows.lines.empty() || notes.lines.empty()) continue;
+      const int32_t line = PlaceOf(*rows.lines.front()).Height();
+      if (rows.place.top < above.bottom || rows.place.top - above.bottom >= line ||
+          notes.place.left - above.right <= kFarthest * line || !rows.HasRows())
+        continue;
+      const std::vector<zqCSO*> parts = CutUp(page, *region, std::array{rows.place, notes.place});
+      // What stands beside the table is no longer read between its rows.
+      if (!parts.empty() && parts.front()->Prev() != table) table->InsertAfter(parts.front());
+      page.objects.Changed();
+    }
+  }
 }
 
 }  // namespace wst

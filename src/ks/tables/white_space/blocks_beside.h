@@ -8,4 +8,8 @@ namespace wst {
 /// columns. Once the tables are found, what was written in columns is read so, however short its lines are.
 void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound);
 
+/// Parts the rows right below a ruled table that go on in its columns, such as those of averages, from the
+/// notes that stand beside them and beyond the table.
+void SeparateNotesBesideRows(zqWSTPage& page);
+
 }  // namespace wst

@@ -38,6 +38,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
   KeepRegionsApart(page);
   SeparateRunningRows(page);
+  SeparateNotesBesideRows(page);
   MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);
   MakeTablesPartedByRules(page);
