@@ -106,6 +106,7 @@ class PageDriver {
   void GiveTextToFigures() {
     constexpr int32_t kTooFewForAList = 3;
     if (FreeLines() > kTooFewForAList) {
+      AttachInitials(page);
       page.charBulletCount = DetectCharBullets(page);
       page.graphBulletCount = DetectGraphBullets(page);
     }

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 
 #include "foundation/list_labels.h"
 #include "foundation/tmpstr.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/initials_over_lines.h"
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
@@ -306,6 +308,31 @@ int32_t DetectCharBullets(zqRegionPage& page) {
     LinkCharBullets(page, bullets, column);
   }
   return total;
+}
+
+void AttachInitials(zqRegionPage& page) {
+  std::vector<zqTextLine*> lines;
+  std::map<const zqCSO*, int32_t> records;
+  for (const zqTxtLn& line : page.lines) {
+    if (!line.IsFree() || !line.IsTxtLine()) continue;
+    lines.push_back(static_cast<zqTextLine*>(line.cso));
+    records.emplace(line.cso, line.index);
+  }
+  for (const auto& [initial, beside] : FindInitialsOverLines(lines)) {
+    zqTxtLn& record = LineAt(page, records[initial]);
+    const auto isBehind = [&](const zqGraphicElem& element) {
+      return RectsOverlap(element.rect, record.cso->m_visRect);
+    };
+    if (std::ranges::any_of(zqPrincipals(page.graphicList.get()), isBehind))
+      continue;  // or it takes the text
+    for (const zqTextLine* text : beside) {
+      zqTxtLn& line = LineAt(page, records[text]);
+      line.AddCharBullet(record);
+      line.charBulletRect.top = text->m_visRect.top;
+      line.charBulletRect.bottom = text->m_visRect.bottom;
+    }
+    record.bulletOwner = records[beside.front()];
+  }
 }
 
 int32_t DetectGraphBullets(zqRegionPage& page) {

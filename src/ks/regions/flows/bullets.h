@@ -6,3 +6,5 @@
 
 int32_t DetectCharBullets(zqRegionPage& page);
 int32_t DetectGraphBullets(zqRegionPage& page);
+/// A large number or capital belongs to all lines that it stands before: its column is none of the page's.
+void AttachInitials(zqRegionPage& page);

@@ -8,6 +8,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
+#include "ks/common/initials_over_lines.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_below_pictures.h"
 #include "ks/common/tree_tools.h"
@@ -109,8 +110,10 @@ bool zqTextlineMergerKS::Process(zqCSO* region) {
   if (!isPage && document) {
     const std::vector<zqTextLine*> all = zqLinesOf(*region, zqTypeArtifact),
                                    notes = MarginWordsAmidSentences(all), behind = WordsBehindSentences(all);
+    const std::vector<zqInitialOverLines> initials = FindInitialsOverLines(all);
     for (zqTextLineGroup& group : groups) {
-      group.isInMargin = std::ranges::find(notes, group.line) != notes.end();
+      group.isInMargin = std::ranges::find(notes, group.line) != notes.end() ||
+                         std::ranges::count(initials, group.line, &zqInitialOverLines::initial) > 0;
       group.isBehindText = std::ranges::find(behind, group.line) != behind.end();
     }
   }
