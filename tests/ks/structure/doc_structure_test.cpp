@@ -363,6 +363,23 @@ TEST_F(DocStructure, ThePartsOfALawHaveTheirNamesBelowTheirNumbers) {
   EXPECT_EQ(HeadingLevelsFound(), "121212");
 }
 
+// In the type of the text.
+TEST_F(DocStructure, ASectionSignWithItsNumberBeginsTheTitleBelowIt) {
+  Add("Lease", kLarge);
+  for (const char count : {'1', '2', '3'}) {
+    const auto centre = [&](zqPGData& line, int32_t width) {
+      line.m_rect.left = 1500 - width;
+      line.m_rect.right = 1500 + width;
+    };
+    zqPGData& number = Add(std::string("\xA7 ") + count, {.lines = 1});
+    number.m_unicode = (std::wstring(L"\u00A7 ") + static_cast<wchar_t>(count)).c_str();
+    centre(number, 40);
+    centre(Add("Fees and Deposit", {"Serif-Bold"}), 400);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Lease Sect[H2:\xA7 P:text] Sect[H2:\xA7 P:text] Sect[H2:\xA7 P:text]]");
+}
+
 TEST_F(DocStructure, PointsInBoldBelowEachOtherHeadNothing) {
   Add("text");
   for (const char* line : {"1 boat", "2 boats", "1 boat", "Any number"}) {

@@ -30,9 +30,14 @@ constexpr uint32_t kMixedFontShare = 40;  // per cent of the characters; with no
 constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
 
+/// "§ 2" says as much as "Art. 2".
+bool HasSectionSign(const zqPGData& record) {
+  return View(Trimmed(record.m_unicode.Get())).starts_with(L'\u00A7');
+}
+
 /// A row of strokes or stars parts sections; it names none.
 bool HasLetters(const zqPGData& record) {
-  return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter);
+  return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter) || HasSectionSign(record);
 }
 
 /// With a word, a sign such as "+" may join the parts of a bold title.
@@ -441,7 +446,7 @@ bool Judge::IsHeading() const {
   const zqTmpStr<char>& text = m_record.m_text;
   const std::string_view word = GetFirstWord(text);
   const bool looksRight = m_doc.looks.AreTitles(m_record);
-  if ((GetTrueLength(text) <= 3 && !looksRight) || IsNoTitle()) return false;
+  if ((GetTrueLength(text) <= 3 && !looksRight && !HasSectionSign(m_record)) || IsNoTitle()) return false;
   if ((looksRight && !IsByline()) || NamesHeading()) return !IsLast();
   if (IsTitleInBodyFont()) return !IsLast() && (IsLetteredNumber(word) || !HeadsNothing());
 
