@@ -121,6 +121,21 @@ TEST(NoteDefs, ANoteMayStandInTheMarginBesideItsNumber) {
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 
+TEST(NoteDefs, AnItemBelowATableIsNoNote) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  Region
+    Table y4000..4504 x600..4000
+      HorzLine y4500..4504 x600..1500
+    Paragraph "What to do" y4600..4700 x600..1500 size=14 font=Serif
+    Paragraph "1. Fill some bottles" y4800..4880 x600..1900 size=11 @item
+    Paragraph "2. Close the tap" y4900..4980 x600..1900 size=11
+)");
+  zqfindNoteDefKS source(0, 0);
+  source.Process(page.root.get());
+  EXPECT_EQ(static_cast<zqParagraph*>(page["item"])->m_footnoteIndex, 0);
+  page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+}
+
 // The upper number of a fraction is as small and as high as the mark of a note.
 TEST(NoteRefs, AreNoFractions) {
   TestPage page(R"(Page y0..7000 x0..5000

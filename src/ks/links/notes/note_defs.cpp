@@ -240,7 +240,8 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
   std::vector<zqCSO*> rules = zqCollect(page, zqTypeHorizontalLine);
   const zqRulesInText text(page);
   std::erase_if(rules, [&](const zqCSO* rule) {
-    return text.WhatIs(rule->m_visRect).rule == zqRuleInText::kUnderline;
+    return rule->GetMy(zqTypeTable) != nullptr ||
+           text.WhatIs(rule->m_visRect).rule == zqRuleInText::kUnderline;
   });
   const zqCSO* notes = nullptr;  // the region with notes below a rule
   for (zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
