@@ -76,6 +76,13 @@ std::vector<zqTextRun*> zqBehindGaps(zqTextLine& line, int32_t heights) {
   return hasWord ? behind : std::vector<zqTextRun*>();
 }
 
+bool zqHangsAtGap(zqTextLine& above, const zqTextLine& line) {
+  constexpr int32_t kSameEdge = 3;  // units
+  return std::ranges::any_of(zqBehindGaps(above), [&](const zqTextRun* run) {
+    return std::abs(int64_t{above.Start(&run->m_visRect)} - above.Start(&line.m_visRect)) <= kSameEdge;
+  });
+}
+
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after) {
   auto made = std::make_unique<zqParagraph>("P", true);
   if (after != nullptr && !after->InsertAfter(made.get())) return nullptr;

@@ -39,6 +39,8 @@ std::vector<double> zqPlacesInRows(const std::vector<zqCSO*>& texts, double (*ba
 
 /// What begins behind each wide gap of a line, as behind a tab. A formula has no words there, so nothing.
 std::vector<zqTextRun*> zqBehindGaps(zqTextLine& line, int32_t heights = 1);
+/// Whether a line begins below such a text in the line above.
+bool zqHangsAtGap(zqTextLine& above, const zqTextLine& line);
 
 /// A new paragraph of these lines, at least one. It goes to the place of the first line, or right after an
 /// object. Null when the lines cannot be moved.

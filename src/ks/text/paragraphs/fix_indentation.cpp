@@ -61,17 +61,6 @@ bool BeginsWithLabel(const zqTextLine& line) {
   return IsBullet(text) || CheckFigNum(word) || IsAlphabeticalID(word) || IsParenthesizedID(word);
 }
 
-/// Whether a line goes on below what stands behind a tab in the one above, and fills it, so that it begins
-/// nothing.
-bool GoesOnBehindTab(zqTextLine& above, zqTextLine& line, int32_t textEnd) {
-  constexpr int32_t kSameEdge = 3;  // units
-  const std::vector<zqTextRun*> behind = zqBehindGaps(above);
-  const auto isAbove = [&](const zqTextRun* run) {
-    return std::abs(int64_t{above.Start(&run->m_visRect)} - above.Start(&line.m_visRect)) <= kSameEdge;
-  };
-  return std::ranges::any_of(behind, isAbove) && !EndsEarly(above, line, textEnd);
-}
-
 /// As running text does, which goes on from each line to the next. Program lines and formulas end where they
 /// like, and the entries of a form or a list begin with labels.
 bool FillsItsLines(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
@@ -318,7 +307,8 @@ bool zqFixIndentation::FindStrays(zqParagraph* previous, zqParagraph& paragraph,
   for (size_t i = 1; i < lines.size(); ++i) {
     const auto in = static_cast<float>(int64_t{paragraph.Start(&lines[i]->m_visRect)} - flow);
     if ((in < tolerance) != style.hanging || GoesOn(*lines[i - 1], *lines[i], paragraph.End()) ||
-        GoesOnBehindTab(*lines[i - 1], *lines[i], paragraph.End()))
+        // It goes on behind a tab.
+        (zqHangsAtGap(*lines[i - 1], *lines[i]) && !EndsEarly(*lines[i - 1], *lines[i], paragraph.End())))
       return false;
   }
   return true;
@@ -379,6 +369,10 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   const int32_t end = std::max(first.End(), paragraph.End());
   if ((mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), end)) ||
       IsLastLine(*linesBefore.back(), *lines.front(), end))
+    return true;
+  // The first line of a text that goes on is full.
+  if (!style.hanging && linesBefore.size() == 1 && EndsEarly(*linesBefore.front(), *lines.front()) &&
+      !MayGoOn(*linesBefore.front(), *lines.front()))
     return true;
 
   const int32_t flow = FlowStart(paragraph);

@@ -150,10 +150,13 @@ int32_t EndOfSheet(zqParagraph& paragraph) {
 /// of the lines were finished before the longest of them was full, or each begins with a number. Those of a
 /// verse or an address go on in a small letter or after a comma now and then. Where all begin with capitals
 /// and no sentence ends, as in the points of a slide, a few that were finished are enough; then a line goes
-/// on that stands closer than others, or fills the sheet. Empty where lines are no entries.
+/// on that stands closer than others, or fills the sheet. Behind a tab, as after "Copies to:", one that was
+/// finished tells that none fills its line. Empty where lines are no entries.
 std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines,
                                      const std::vector<Reference>& places, int64_t wide) {
-  constexpr int32_t kFewest = 2;
+  const bool hangs =
+      lines.size() > 2 && zqHangsAtGap(*lines[0], *lines[1]) && !zqParagraphKS::BeginsItem(*lines[0]);
+  const int32_t fewest = hangs ? 1 : 2;
   if (IsCentred(paragraph, lines)) return {};
   zqRect flow;
   paragraph.GetThreadRect(flow);
@@ -179,7 +182,7 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     ++(!mayGoOn && (isNumbered || isShort || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
   const bool arePoints = finished <= others;
-  if ((finished < kFewest && (numbered == 0 || arePoints)) || (arePoints && hasSentences)) return {};
+  if ((finished < fewest && (numbered == 0 || arePoints)) || (arePoints && hasSentences)) return {};
   const int32_t sheetEnd = arePoints ? EndOfSheet(paragraph) : 0;
   const auto isPoint = [&](size_t i) {
     return wide == INT64_MAX ? EndsEarly(*lines[i - 1], *lines[i], sheetEnd)
@@ -332,7 +335,9 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     if (!isCentred && IsLastLine(line, other, paragraph->End())) return true;
     const bool isApart =
         !isCentred && m_leading.IsExceeded(line, other) && (BeginsItem(other) || !BeginsItem(line));
-    if (isApart && EndsEarly(line, other, paragraph->End(&flow))) return true;
+    // Even a full line may be the last of its text.
+    const bool isOver = EndsSentence(line) && 5 * distance >= 6 * closest;
+    if (isApart && (isOver || EndsEarly(line, other, paragraph->End(&flow)))) return true;
     return (2 * distance >= 3 * closest || distance > wide || isApart || SentenceEndsBefore(line, other)) &&
            (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
   };
