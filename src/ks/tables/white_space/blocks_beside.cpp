@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "foundation/letter_case.h"
 #include "ks/common/contacts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -373,6 +374,49 @@ std::vector<Block> TwinsFrom(std::span<const Band> bands, size_t& next) {
   return {};
 }
 
+/// "Anna de la Torre": some words, each with a capital but for short ones amid them.
+bool IsNameOfPerson(const zqTextLine& line) {
+  constexpr size_t kMostWords = 6, kLongestLink = 3;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  size_t words = 0;
+  for (size_t at = 0; at < View(text).size(); ++words) {
+    const size_t end = std::min(View(text).find(L' ', at), View(text).size());
+    const bool mayBeLink = words > 0 && end < View(text).size() && end - at <= kLongestLink;
+    if (!IsLetter(View(text)[at]) || (IsSmallLetter(View(text)[at]) && !mayBeLink)) return false;
+    at = std::min(View(text).find_first_not_of(L' ', end), View(text).size());
+  }
+  return words > 1 && words <= kMostWords && std::ranges::none_of(View(text), IsWideDigit);
+}
+
+/// What people are called, with their names below the room in which they sign, when this band begins them.
+/// next is moved on behind them.
+std::vector<Block> SignaturesFrom(std::span<const Band> bands, size_t& next) {
+  constexpr size_t kMostRows = 3;    // above the names
+  constexpr int32_t kMostRoom = 10;  // lines
+  const int32_t line = bands[next].lineHeight;
+  size_t names = next;
+  int32_t gap = 0;
+  do {
+    if (++names == bands.size() || names - next > kMostRows) return {};
+    gap = GapBetween(bands[names - 1].place.YProj(), bands[names].place.YProj());
+  } while (gap < 2 * line);
+  OneDSet text;
+  for (const Band& band : bands.subspan(next, names + 1 - next)) text += band.cells;
+  const OneDSet columns = CombineSegments(text, GetTLThreshold(line));
+  std::vector<Block> blocks = BlocksIn(bands.subspan(next, names + 1 - next), columns);
+  const std::vector<Block> signedBy = BlocksIn(bands.subspan(names, 1), columns);
+  const auto isName = [](const Block& block) {
+    return block.lines.size() == 1 && IsNameOfPerson(*block.lines.front());
+  };
+  const auto hasOffice = [](const Block& block) { return block.lines.size() > 1; };
+  // The labels of a form have others below them.
+  if (names + 1 < bands.size() || gap > kMostRoom * line || blocks.size() < 2 ||
+      !std::ranges::all_of(signedBy, isName) || !std::ranges::all_of(blocks, hasOffice))
+    return {};
+  next = names + 1;
+  return blocks;
+}
+
 /// A postal address at the side of other texts, as of the number and date of an invoice, when this band
 /// begins them. A sheet writes them row by row. Amid other columns an address is a cell, and in a form its
 /// lines are the values of names, as "Street". next is moved on behind them.
@@ -427,6 +471,7 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, std::span<const Band> bands, 
     size_t end = next;
     const bool goesOn = open && ShareColumns(bands[next - 1], band);
     std::vector<Block> blocks = goesOn ? std::vector<Block>() : TwinsFrom(bands, end);
+    if (blocks.empty() && !goesOn) blocks = SignaturesFrom(bands, end);
     if (blocks.empty() && !goesOn) blocks = AddressFrom(bands, end);
     // Of recognised text the order tells nothing.
     if (blocks.empty() && !page.scanletDoc) {
