@@ -113,6 +113,15 @@ TEST(FieldNames, AreWhatAPersonWouldReadOut) {
       {"far below the head of the page",
        {L"          Page", L"", L"", L"", L"", L"", L"", L"", L"          [      ]"},
        {L""}},
+      {"below statements that are answered",
+       {L"He may rent a boat.   () Yes   () No", L"", L"He may sell a boat.   () Yes   () No", L"",
+        L"[                                  ]"},
+       {L"He may rent a boat. Yes", L"He may rent a boat. No", L"He may sell a boat. Yes",
+        L"He may sell a boat. No", L""}},
+      {"below a question that goes on",
+       {L"Do you sail?   () Yes   () No", L"", L"Do you row?    () Yes   () No",
+        L"[                           ]"},
+       {L"Do you sail? Yes", L"Do you sail? No", L"Do you row? Yes", L"Do you row? No", L"Do you row?"}},
       {"signs and numbers only", {L"$ [      ] . 00"}, {L""}},
   };
   for (const auto& c : cases) EXPECT_EQ(NamesOn(c.page), c.expected) << c.layout;

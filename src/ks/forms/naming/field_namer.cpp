@@ -100,6 +100,7 @@ class FieldNamer : PrintedTexts {
   void ReadOwnLabels();
   const Phrase* RowText(size_t field, int32_t slack = 0) const;
   const Phrase* ColumnText(size_t field) const;
+  bool IsAnswered(const Phrase& phrase) const;
   bool IsOfOtherField(const Phrase& phrase, size_t field) const;
   /// Whether a text leads to the field, with no other field between.
   bool HasRowText(size_t field) const {
@@ -337,7 +338,7 @@ std::optional<int64_t> FieldNamer::DistanceOver(const Phrase& phrase, const Aske
   const zqRect &t = phrase.rect, &f = asker.place;
   const int32_t gap = std::max(f.top - t.bottom, 0), em = phrase.Em();
   if (2 * gap > 5 * em || !BeginsOrStandsOver(phrase, f) || asker.isInSentence || HasFieldOnDots(phrase) ||
-      (asker.toTick && t.bottom > f.top + em / 2))
+      (asker.toTick ? t.bottom > f.top + em / 2 : IsAnswered(phrase)))
     return std::nullopt;
   return 2 * gap + (asker.isSquare ? 2 * em : 0) + (std::abs(t.left - f.left) < em ? 0 : 2 * em) +
          (m_boxLabels.contains(&phrase) ? 3 * em : 0);
@@ -501,6 +502,15 @@ bool FieldNamer::IsOfOtherField(const Phrase& phrase, size_t n) const {
   });
 }
 
+/// Whether a statement ends in this row with the boxes that answer it. A line below it asks something else.
+bool FieldNamer::IsAnswered(const Phrase& phrase) const {
+  for (size_t i = 0; i < m_fields.size(); ++i) {
+    const Phrase* const end = m_fields[i].IsBox() ? m_row[i] : nullptr;
+    if (end != nullptr && end->text.back() == L'.' && InRow(end->rect, phrase.rect)) return true;
+  }
+  return false;
+}
+
 /// The first text with a word above the field, with none but fields of its column between.
 const Phrase* FieldNamer::ColumnText(size_t n) const {
   constexpr int32_t kFarthestHead = 10;  // lines
@@ -522,7 +532,7 @@ const Phrase* FieldNamer::ColumnText(size_t n) const {
                          return r.Center().y > nearest->rect.bottom && r.Center().y < f.top &&
                                 zqXProjOverlap(r, f) > 0 && !InColumn(r, f);
                        });
-  if (nearest == nullptr || isOther) return nullptr;
+  if (nearest == nullptr || isOther || IsAnswered(*nearest)) return nullptr;
   // Without a cell, a head stands close to the first field of its column. The head of the page does not.
   if (nearest->ruled) return nearest;
   int32_t first = f.top;
@@ -652,7 +662,10 @@ void FieldNamer::AddQuestions() {
     const Phrase *question = nullptr, *behind = nullptr;
     const zqRect& box = m_fields[i].rect;
     for (const Phrase& phrase : m_phrases) {
-      if (!phrase.hasWord || !InRow(phrase.rect, box) || m_taken.contains(&phrase)) continue;
+      // A question may name the line below it, too.
+      const auto sides = m_taken.find(&phrase);
+      const bool isTaken = sides != m_taken.end() && sides->second != std::set{kOver};
+      if (!phrase.hasWord || !InRow(phrase.rect, box) || isTaken) continue;
       if (phrase.rect.Center().x < box.left &&
           (question == nullptr || phrase.rect.right > question->rect.right))
         question = &phrase;
@@ -735,7 +748,8 @@ const std::wstring& FieldNamer::NameOf(size_t n) {
 }
 
 std::vector<std::wstring> FieldNamer::Names(zqQuestions questions) {
-  for (size_t i = 0; i < m_fields.size(); ++i) m_row.push_back(RowText(i)), m_column.push_back(ColumnText(i));
+  for (size_t i = 0; i < m_fields.size(); ++i) m_row.push_back(RowText(i));
+  for (size_t i = 0; i < m_fields.size(); ++i) m_column.push_back(ColumnText(i));
   GiveTableNames();
   GiveOwnLabels(true);
   GiveOwnLabels(false);
