@@ -9,7 +9,7 @@
 namespace {
 
 /// The names of the blocks, which are given as "NAME TOP BOTTOM LEFT RIGHT" in the order that they were read
-/// in; each holds a line of text every 100 units.
+/// in; each holds a line of text every 100 units, but "P" is a picture.
 std::string Read(const std::string& blocks, const std::vector<int32_t>& divides = {}) {
   std::string page = "Page";
   std::vector<std::string> names;
@@ -20,7 +20,7 @@ std::string Read(const std::string& blocks, const std::vector<int32_t>& divides 
       return " y" + std::to_string(from) + ".." + std::to_string(to) + " x" + std::to_string(left) + ".." +
              std::to_string(right);
     };
-    page += "\n  Region" + place(top, bottom) + " @" + name;
+    page += (name == "P" ? "\n  Figure" : "\n  Region") + place(top, bottom) + " @" + name;
     for (int32_t y = top; y < bottom; y += 100) page += "\n    TextLine \"text\"" + place(y, y + 80);
   }
   TestPage text(page);
@@ -42,6 +42,10 @@ TEST(ColumnsWhole, AColumnIsNotLeftForTheOneBesideIt) {
   const std::string above = "A 500 1080 600 2400  B 1200 2000 600 2400  R 500 2050 2700 4500 ";
   // What is below goes on both, with no more white than there is in the columns.
   EXPECT_EQ(Read(above + "C 2120 2600 600 2400  D 2700 3300 600 2400  S 2300 3300 2700 4500"), "A B C D R S");
+  // A picture in the other column may stand nearer than its text.
+  EXPECT_EQ(Read("A 500 1080 600 2400  B 1200 2000 600 2400  P 500 900 2420 3000  R 1000 2050 2700 4500 "
+                 "C 2120 2600 600 2400"),
+            "A B C P R");
   EXPECT_EQ(Read(above + "C 2400 2900 600 2400"), "A B R C");          // behind more white
   EXPECT_EQ(Read(above + "C 2120 2600 600 2400", {2090}), "A B R C");  // where the columns end
   EXPECT_EQ(Read(above + "C 2120 2600 600 3000"), "A B R C");          // below both

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int32_t kLeastGutter = zqUnitsPerInch / 12;
-
 struct Block {
   zqRect place;  ///< as it is read
   bool isText;   ///< or a table; pictures may stand for themselves below a text
@@ -20,6 +18,13 @@ struct Block {
       : place(frame.AsRead(object.m_visRect)),
         isText(object.IsOfType(zqTypeTable) || IsOwnText(object)),
         textLines(isText ? zqKids(object, zqTypeTextLine).size() : 0) {}
+
+  /// Whether this stands in a column at the right of another. Only texts need white between them, for their
+  /// lines end anywhere; a picture has an edge.
+  bool IsRightOf(const Block& other) const {
+    constexpr int32_t kLeastGutter = zqUnitsPerInch / 12;
+    return place.left >= other.place.right + (isText && other.isText ? kLeastGutter : 0);
+  }
 };
 
 /// Blocks that were read one below the other.
@@ -44,17 +49,18 @@ size_t LeftAt(const std::vector<Block>& blocks, size_t at, const std::vector<int
   constexpr int32_t kSameHeight = zqUnitsPerInch / 12;
   constexpr size_t kMostOfRemark = 3;  // lines; it belongs to what it stands beside
   const zqRect& next = blocks[at].place;
-  const auto isBeside = [&](const Block& other) { return other.place.left >= next.right + kLeastGutter; };
+  const auto isBeside = [&](const Block& other) { return other.IsRightOf(blocks[at]); };
   size_t left = at;
   Column other, own;
   while (left > 0 && isBeside(blocks[left - 1])) other.AddAbove(blocks[--left]);
   if (other.textLines <= kMostOfRemark) return at;
-  const auto isAbove = [&](const zqRect& place) {
+  const auto isAbove = [&](const Block& block) {
+    const zqRect& place = block.place;
     return 2 * zqXProjOverlap(place, next) > std::min(place.Width(), next.Width()) &&
-           place.right + kLeastGutter <= other.rect.left &&
+           std::all_of(&blocks[left], &blocks[at], [&](const Block& one) { return one.IsRightOf(block); }) &&
            place.bottom <= (own.rect.IsValid() ? own.rect.top : next.top);
   };
-  for (size_t i = left; i > 0 && isAbove(blocks[i - 1].place); --i) own.AddAbove(blocks[i - 1]);
+  for (size_t i = left; i > 0 && isAbove(blocks[i - 1]); --i) own.AddAbove(blocks[i - 1]);
   if (!own.rect.IsValid() || other.rect.top >= own.rect.bottom || !own.IsFilledFrom(other.rect.top) ||
       !other.IsFilledFrom(other.rect.top))
     return at;
