@@ -532,6 +532,13 @@ def posts():
         ("Trainee in the Museum of Nets, Ropes and", "2007 - 2009", "all other gear"))) + "ET"
 
 
+def career():
+    """The names of its sections stand in the margin, each beside the first title of its section."""
+    entry = "/B 16 Tf ({0}) Tj /F 10 Tf 0 -16 Td (Some years with the boats and nets of the {0}, and with all who know) Tj 0 -13 Td (where they are.) Tj 0 -36 Td "
+    sections = {"Work": ("Fish Market", "Old Pier"), "School": ("Harbour College", "Lake School"), "Prizes": ("Golden Herring",), "Courses": ("Knots and Ropes", "First Aid")}
+    return "BT 200 730 Td /B 26 Tf (Anna Lee) Tj /F 10 Tf 0 -20 Td (Knows all about boats, and sells what they bring in at night.) Tj 0 -50 Td " + "".join(f"/F 20 Tf -130 0 Td ({name}) Tj 130 0 Td " + "".join(map(entry.format, titles)) for name, titles in sections.items()) + "ET"
+
+
 def over_the_page():
     """A large line that goes on on the next page, and a name far above a title."""
     first, second = chapters(2)
@@ -725,6 +732,8 @@ def main():
         (place / "over.pdf").write_text(pdf(over_the_page()))
         over = [text.strip() for _, tag, text in elements(host, place / "over.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "posts.pdf").write_text(pdf([*chapters(2), posts()]))
+        (place / "career.pdf").write_text(pdf([career()]))
+        career_heads = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "career.pdf", place) if re.fullmatch(r"H\d", tag)]
         posted = [text.strip() for _, tag, text in elements(host, place / "posts.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "names.pdf").write_text(pdf([*chapters(2), signed_column()]))
         last = [text.strip() for _, tag, text in elements(host, place / "names.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -886,6 +895,9 @@ def main():
         "titles on two lines with a date beside the first": (
             posted[2:], ["Head of the Harbour for Ferries, Old Boats and Lighthouses", "Assistant at the Pier of the County, Office of the master",
                          "Trainee in the Museum of Nets, Ropes and all other gear"]),
+        "names of sections in the margin, before the titles beside them": (
+            career_heads, ["H1 Anna Lee", "H2 Work", "H3 Fish Market", "H3 Old Pier", "H2 School", "H3 Harbour College", "H3 Lake School",
+                           "H2 Prizes", "H3 Golden Herring", "H2 Courses", "H3 Knots and Ropes", "H3 First Aid"]),
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "below the lines of a letterhead, and without a notice of two sentences": (
             headed_letter, ["HARBOUR BOATS LTD", "Repairs", "Fees", "24-hour Repairs", "1 Water", "2 Roads"]),

@@ -151,6 +151,18 @@ bool StandsBehindTitle(const zqPGData& title, const zqPGData& text, const zqPGDa
          below.left < place.right && below.right > behind.left;
 }
 
+/// Whether the name of a section stands in the margin, beside the first title in it, which is smaller and has
+/// its own text below.
+bool StandsBesideItsTitle(const zqPGData& name, const zqPGData& title, const zqPGData* after) {
+  constexpr float kLarger = 1;  // points
+  if (after == nullptr || title.m_page != name.m_page || after->m_page != name.m_page) return false;
+  const zqRect place = name.AsRead(), beside = title.AsRead();
+  return place.right < beside.left && 2 * beside.top <= place.top + place.bottom &&
+         place.top < beside.bottom && after->AsRead().top >= beside.bottom &&
+         name.m_font.vSize > title.m_font.vSize + kLarger && MayBeTitle(title) &&
+         StandsOutFrom(title, *after);
+}
+
 }  // namespace
 
 void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
@@ -160,7 +172,8 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   if (paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem) return;
   const zqPGData* next = index.NextPGData(slot);
   const zqPGData* const after = next != nullptr ? index.NextPGData(index.NextSlot(slot)) : nullptr;
-  const bool isBeside = next != nullptr && StandsBehindTitle(paragraph, *next, after);
+  const bool isBeside = next != nullptr && (StandsBehindTitle(paragraph, *next, after) ||
+                                            StandsBesideItsTitle(paragraph, *next, after));
   if (isBeside) next = after;
   Use use = UseOf(paragraph, next);
   if (use == kUnknown && !isBeside && index.EndsColumn(slot)) use = kLast;

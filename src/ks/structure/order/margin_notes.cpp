@@ -174,12 +174,14 @@ class Margin {
     return level >= kFewest && 2 * level > apart;
   }
 
-  /// Puts each before the paragraph that it begins beside; after a title, or one that began above.
+  /// Puts each before the paragraph that it begins beside; after a title of the text, or a paragraph that
+  /// began above. The name of a section comes before the first title in it.
   bool PutBesideText() const {
     // Where the text has titles of its own, the notes are none.
     const auto isBesideTitle = [&](const Texts& group) {
-      return std::ranges::any_of(
-          m_text, [&](const Text& text) { return IsTitle(text) && text.IsLevelWith(group.front()); });
+      return std::ranges::any_of(m_text, [&](const Text& text) {
+        return IsTitle(text) && text.IsLevelWith(group.front()) && !NamesSection(group.front(), text);
+      });
     };
     const bool areRemarks = std::ranges::any_of(m_notes, isBesideTitle);
     const Text* last = nullptr;  // that has a note before it, and the first of its notes
@@ -194,7 +196,8 @@ class Margin {
           beside = &text;
       }
       if (beside == nullptr) continue;
-      const bool isBefore = !IsTitle(*beside) &&
+      const bool namesSection = NamesSection(group.front(), *beside);
+      const bool isBefore = (namesSection || !IsTitle(*beside)) &&
                             (m_wereAside ? !GoesOnFromLastPage(*beside) : beside->IsLevelWith(group.front()));
       zqCSO* at = isBefore && beside == last ? firstOfLast : beside->paragraph;
       if (isBefore) {
@@ -202,7 +205,11 @@ class Margin {
         firstOfLast = group.front().paragraph;
       }
       for (const Text& note : group) {
-        if (areRemarks) note.paragraph->SetType(zqTextAsItStands, true);
+        if (namesSection) {
+          note.paragraph->SetType(zqTextPlain, true);  // and so may be a heading, though it was set aside
+        } else if (areRemarks) {
+          note.paragraph->SetType(zqTextAsItStands, true);
+        }
         zqCSO* const region = note.paragraph->Parent();  // none where the note was set aside
         std::vector<zqCSO*> parts;
         if (region != nullptr) parts = zqKids(*region, zqTypeFigure);
@@ -227,9 +234,19 @@ class Margin {
  private:
   static constexpr int32_t kOverhang = zqUnitsPerInch / 20;
 
+  static constexpr float kLarger = 1;  // points
+
+  /// Whether a note is the name of the section that begins with this title: it stands before it, in larger
+  /// letters. Behind it stand remarks.
+  bool NamesSection(const Text& note, const Text& title) const {
+    zqFontData name, other;
+    return IsTitle(title) && title.IsLevelWith(note) && note.place.right <= title.place.left &&
+           note.paragraph->GetDominantFont(&name) && title.paragraph->GetDominantFont(&other) &&
+           name.vSize > other.vSize + kLarger;
+  }
+
   /// One line in bold or larger letters.
   bool IsTitle(const Text& text) const {
-    constexpr float kLarger = 1;  // points
     zqFontData body;
     return text.IsOneLine() && m_body != nullptr && m_body->GetDominantFont(&body) &&
            std::ranges::all_of(zqRunsOf(*text.paragraph), [&](const zqTextRun* run) {
