@@ -4,6 +4,7 @@
 #include <cwctype>
 #include <map>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -87,7 +88,9 @@ bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer) {
         std::adjacent_find(runs.begin(), runs.end(), [](const zqTextRun* a, const zqTextRun* b) {
           return a->Next(true) != b;
         }) == runs.end();
-    return together && writer.TellByGlyphs(runs, entry.second.text) && LeaveElement(runs);
+    const bool hasBrackets = std::ranges::any_of(
+        runs, [&](const zqTextRun* run) { return page.m_brackets.contains(run->m_serial); });
+    return together && !hasBrackets && writer.TellByGlyphs(runs, entry.second.text) && LeaveElement(runs);
   });
   return true;
 }
@@ -95,7 +98,13 @@ bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer) {
 void AddBlanksToActualTexts(zqPage& page) {
   for (const zqTextRun* run : BareRuns(page)) {
     zqTmpStr<wchar_t>& text = TextOf(page, run)->text;
+    const bool first = TextOf(page, run->Prev(true)) != TextOf(page, run);
     const bool last = TextOf(page, run->Next(true)) != TextOf(page, run);
+    if (const auto brackets = page.m_brackets.find(run->m_serial); brackets != page.m_brackets.end()) {
+      const std::wstring before(first ? static_cast<size_t>(brackets->second.before) : 0, L'(');
+      text = (before + static_cast<const wchar_t*>(text)).c_str();
+      for (int32_t i = 0; last && i < brackets->second.behind; ++i) text += L')';
+    }
     if (last && run->m_appendSlash) text += L'/';
     if (last && run->m_appendGap) text += L" ___";
     if (last && run->m_appendSpace && text.length() > 0 && !std::iswspace(text[text.length() - 1]))

@@ -30,6 +30,12 @@ class zqPage : public zqCSO {
     zqTmpStr<wchar_t> text;
   };
   std::map<int32_t, ActualText> m_actualTexts;  ///< by the last run; runs are known by their m_origSerial
+
+  /// How many brackets are heard before a run and behind it that are not drawn, as a bar spares them.
+  struct Brackets {
+    int32_t before = 0, behind = 0;
+  };
+  std::map<uint32_t, Brackets> m_brackets;  ///< by the m_serial of the run
 };
 
 /// The root of the tree that the document pass works on: the structure of all pages, without their content.

@@ -163,6 +163,7 @@ uint32_t zqTextRun::Decompress(zqTextRun*& run, bool deleteCompressed, bool coun
     const int32_t shift = shifted ? whole.m_baselineShift : first->m_baselineShift;
     const bool changed = first->CopyOthrData(whole);
     first->m_baselineShift = shift;
+    first->m_formula = whole.m_formula;
     if (whole.m_charSpacingFrom != 0) first->m_charSpacingFrom = first->m_removedLead + first->m_leadBlanks;
     if (changed || whole.m_charSpacingFrom != 0) first->SetModified(true);
     TakeOverPartners(*first, whole, true);

@@ -11,6 +11,7 @@
 #include "fonts/streams.h"
 #include "host/atoms.h"
 #include "model/container.h"
+#include "model/page.h"
 #include "model/page_element.h"
 #include "model/text_run.h"
 #include "pdfio/pdf_data.h"
@@ -335,14 +336,23 @@ bool zqPDFData::CreateDefaultFont(zqFontAttrsStruct*& out) {
 
 bool zqPDFData::TellDrawn(zqTextRun& run) {
   const bool gapBefore = std::exchange(run.m_prependGap, false), gap = std::exchange(run.m_appendGap, false);
-  std::u16string words = std::exchange(run.m_appendSlash, false) ? u"/" : u"";
+  std::u16string before, words;
+  if (auto* const page = static_cast<zqPage*>(run.GetMy(zqTypePage)); page != nullptr) {
+    // Each is told once.
+    if (const auto brackets = page->m_brackets.extract(run.m_serial); !brackets.empty()) {
+      before.assign(static_cast<size_t>(brackets.mapped().before), u'(');
+      words.assign(static_cast<size_t>(brackets.mapped().behind), u')');
+    }
+  }
+  if (std::exchange(run.m_appendSlash, false)) words += u'/';
   const bool canTell =
       CanEditFonts() && run.m_element != nullptr && (run.m_element->m_flags & VylPDERefuseEdits) == 0;
   // In a drawing, what looks like a gap is one of its lines.
   if (canTell && run.GetMy(zqTypeArtifact | zqTypeFigure) == nullptr) {
-    if (gapBefore && !AddUnseen(run, u"___ ", true)) return false;
+    if (gapBefore) before += u"___ ";
     if (gap) words += run.m_trailBlanks > 0 && !run.m_appendSpace ? u"___" : u" ___";
   }
+  if (!before.empty() && !AddUnseen(run, before, true)) return false;
   if (words.empty()) return true;
   // What follows would be taken for a character of that font, too.
   if (std::exchange(run.m_appendLineFeed, false)) words += u'\n';

@@ -98,6 +98,11 @@ PAGES = {
         ([(72, 700, 10, "The share of it ="), (180, 706, 10, "2"), (180, 693, 10, "9"), (192, 700, 10, "of all wells")],
          "0.5 w 179 703 m 187 703 l S\n"),
         ["P[Theshareofit=Span[2/]Span[9]ofallwells]"]),
+    "parts_of_a_fraction": (  # in brackets where the bar alone tells what belongs together
+        ([(72, 700, 10, "We know that p ="), (192, 706, 10, "a + 1"), (186, 693, 10, "2(a-b)"), (236, 700, 10, "and q ="),
+          (299, 706, 10, "m"), (290, 693, 10, "f(n)"), (322, 700, 10, "for all.")],
+         "0.5 w 185 703 m 229 703 l S 289 703 m 315 703 l S\n"),
+        ["p=Span[(a+1)/]Span[(2(a-b))]andq=Span[m/]Span[f(n)]forall."]),
     "gaps_to_fill_in": (  # heard as underscores are; the last one ends its line
         ([(72, 700, 10, "The"), (160, 700, 10, "is red, and the door is"), (72, 688, 10, "of the"), (72, 650, 10, "1."),
           (150, 650, 10, "+ 2 = 9"), (72, 638, 10, "2."), (88, 638, 10, "Two is half of"), (72, 600, 10, "Name:")],

@@ -8,6 +8,7 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
+#include "ks/cleanup/finish/fraction_parts.h"
 #include "ks/cleanup/finish/what_figures_say.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
@@ -15,6 +16,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
+#include "model/page.h"
 #include "model/page_element.h"
 #include "model/paragraph.h"
 #include "model/text_run.h"
@@ -112,6 +114,24 @@ LettersBySerial FindLetters(zqCSO& page, const zqList& signs) {
   return letters;
 }
 
+/// While all letters still stand for their signs: a part may hold another fraction.
+void BracketFractions(zqCSO& page, const LettersBySerial& letters) {
+  const auto isBar = [](const auto& entry) {
+    const zqTextRun* const run = entry.second;
+    return run != nullptr && run->m_formula.IsValid() && run->m_unicode[0] == kFractionBar &&
+           run->GetMy(zqTypeArtifact | zqTypeFigure) == nullptr;
+  };
+  if (!page.IsOfType(zqTypePage) || std::ranges::none_of(letters, isBar) || page.m_session == nullptr ||
+      !page.m_session->m_process.CanEditFonts())
+    return;
+  const std::vector<zqTextRun*> runs = zqAllRunsOf(page);
+  for (size_t i = 0; i < runs.size(); ++i) {
+    const auto letter = letters.find(runs[i]->m_origSerial);
+    if (letter != letters.end() && letter->second == runs[i] && isBar(*letter))
+      BracketParts(static_cast<zqPage&>(page), runs, i);
+  }
+}
+
 }  // namespace
 
 bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
@@ -119,6 +139,7 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
   if (signs == nullptr) return true;
   const LettersBySerial letters = FindLetters(*page, *signs);
   const std::string language = LanguageOfPage(*page);
+  BracketFractions(*page, letters);
   while (zqListElement* const e = signs->Head()) {
     auto* const figure = static_cast<zqFigure*>(e->Private());
     const auto letter = letters.find(static_cast<int32_t>(e->Numeric()));
