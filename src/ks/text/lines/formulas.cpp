@@ -43,7 +43,7 @@ bool HasLetters(zqTextRun* run) {
 
 /// Whether a run can be the point of an arrow: one sign, and none of writing.
 bool IsPoint(const zqTextRun& run) {
-  constexpr std::wstring_view kWriting = L",.;:?!)]}";
+  constexpr std::wstring_view kWriting = L",.;:?!)]}/";
   const wchar_t sign = run.m_contentChars == 1 ? run.m_unicode[run.m_leadBlanks] : L',';
   return kWriting.find(sign) == kWriting.npos;
 }
@@ -54,7 +54,7 @@ bool IsRelation(wchar_t c) { return c >= L'\u2243' && c <= L'\u228B'; }
 /// Whether a run is one sign that relates what stands before it to what follows, such as "=" or an arrow.
 bool Relates(const zqTextRun& run) {
   const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
-  return text.length() == 1 && (IsOneOf(text[0], L"=\u223C") || IsRelation(text[0]) ||
+  return text.length() == 1 && (IsOneOf(text[0], L"=/\u223C") || IsRelation(text[0]) ||
                                 (text[0] >= L'\u2190' && text[0] <= L'\u21FF'));
 }
 
@@ -216,7 +216,8 @@ zqTextRun* Beside(const PageRuns& page, const zqRect& bar, const Part& upper, co
                               10 * std::abs(int64_t{r.Center().y} - middle) <= own;
     const bool hasScript = before && zqIsScriptSize(em, own) && 4 * gap < own && upper.rect.top < r.bottom &&
                            r.top < lower.rect.bottom;
-    if ((!atHalfHeight && !hasScript) || gap <= 0 || 100 * gap > kReach * own || gap >= least) continue;
+    if ((!atHalfHeight && !hasScript) || gap < -kTouching || 100 * gap > kReach * own || gap >= least)
+      continue;
     if (std::ranges::count(upper.runs, run) + std::ranges::count(lower.runs, run) > 0) continue;
     nearest = run;
     least = gap;
