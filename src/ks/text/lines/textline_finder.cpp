@@ -77,6 +77,19 @@ bool IsScriptOf(const zqTextRun& letter, const zqTextRun& run) {
          r.top < before.bottom + em / 4 && r.bottom > before.top - em / 4;
 }
 
+/// Whether one of the rules parts two letters that stand below each other, as the bar of a fraction does.
+bool IsRuleBetween(const std::vector<zqCSO*>& rules, const zqTextRun& letter, const zqTextRun& next) {
+  if (letter.m_visRect.YProj().IsValInside(next.m_visRect.Center().y)) return false;
+  const bool inOrder = letter.m_visRect.top < next.m_visRect.top;
+  const zqPoint above = (inOrder ? letter : next).m_visRect.Center();
+  const zqPoint below = (inOrder ? next : letter).m_visRect.Center();
+  return std::ranges::any_of(rules, [&](const zqCSO* rule) {
+    const zqRect& r = rule->m_visRect;
+    return r.top > above.y && r.bottom < below.y && r.XProj().IsValInside(above.x) &&
+           r.XProj().IsValInside(below.x);
+  });
+}
+
 /// How many dots a run has that says nothing else.
 ptrdiff_t DotsIn(const zqTextRun& run) {
   const std::string_view text = View(run.m_text);
@@ -280,6 +293,7 @@ bool zqTextlineFinderKS::CheckWritingModes(zqCSO* page) {
     if (run.m_fontId >= 1 && run.m_fontId <= fonts) tallies[run.m_fontId].*what += run.m_unicode.length();
   };
   const bool bySize = BySize();
+  const std::vector<zqCSO*> rules = zqCollect(*page, zqTypeHorizontalLine);
   // Tries each run with the one before it.
   const auto tryPairs = [&](bool turnFirst, bool turnSecond) {
     for (size_t i = 1; i < candidates.size(); ++i) {
@@ -290,7 +304,8 @@ bool zqTextlineFinderKS::CheckWritingModes(zqCSO* page) {
         if (turned) c->run->m_writingMode = c->test;
         if (!turnFirst && !turnSecond) count(*c->run, &Tally::pairs);
       }
-      if (first.run->ShouldCombineInTextLine(*second.run, m_anyFontKey, true, true, bySize)) {
+      if (first.run->ShouldCombineInTextLine(*second.run, m_anyFontKey, true, true, bySize) &&
+          !IsRuleBetween(rules, *first.run, *second.run)) {
         for (const auto& [c, turned] : pair) {
           c->run->SetTempBool(true, turned ? kJoinsTurned : kJoinsAsIs);
           count(*c->run, turned ? &Tally::test : &Tally::own);
