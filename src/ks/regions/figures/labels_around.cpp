@@ -92,6 +92,17 @@ bool IsStroke(const zqRegionPage& page, const zqGraphicElem& part) {
          });
 }
 
+/// Whether a slanted line begins or ends at the label, as those of a tree do. Rules may part texts.
+bool LeadsTo(const zqGraphicElem& element, const Label& label) {
+  const zqRect reach = Inflated(label.rect, label.size / 2);
+  const auto ends = [&](const zqGraphicElem* part) {
+    if (!part->cso->IsOfType(zqTypeGraphicLine)) return false;
+    const auto& line = static_cast<const zqGraphicLine&>(*part->cso);
+    return reach.IsPointIn(line.m_start) || reach.IsPointIn(line.m_end);
+  };
+  return ends(&element) || std::ranges::any_of(element.components, ends);
+}
+
 /// No turn among all that is painted, to be widened.
 const zqSegm kNever(INT32_MAX, INT32_MIN);
 
@@ -145,6 +156,7 @@ class Drawing {
           m_labels.emplace(i, &label);
       }
       RemoveHeadings();
+      for (const auto& [i, label] : m_labels) AddWhatLeadsOn(*label);
       for (zqGraphicElem* other : m_index.Near(Bounds())) {
         if (MayBeIn(*other) && Bounds().Contains(other->rect, 100)) Add(*other);
       }
@@ -315,6 +327,14 @@ class Drawing {
     for (const auto& [i, label] : m_labels)
       corners.emplace(label->rect.Center().x < middle.x, label->rect.Center().y < middle.y);
     return corners.size() > 2;
+  }
+
+  /// Where a line ends at a word and others begin, they are of one diagram.
+  void AddWhatLeadsOn(const Label& label) {
+    const auto leads = [&](const zqGraphicElem* part) { return LeadsTo(*part, label); };
+    if (std::ranges::none_of(m_parts, leads)) return;
+    for (zqGraphicElem* other : m_index.Near(Inflated(label.rect, label.size)))
+      if (MayBeIn(*other) && leads(other)) Add(*other);
   }
 
   /// The labels of a drawing have one size, or some are smaller.
