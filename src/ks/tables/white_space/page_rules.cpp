@@ -46,6 +46,12 @@ void zqPageRules::AddBetweenRows(int32_t y, const zqRect& table, const std::vect
   for (const zqSegm& part : across) Add(RowSeparator(y, RectOver(table.YProj(), part)));
 }
 
+void zqPageRules::AddBetweenColumns(int32_t x, const zqRect& table, const zqRect& spanning) {
+  OneDSet down(table.YProj());
+  if (spanning.left < x && x < spanning.right) down -= spanning.YProj();
+  for (const zqSegm& part : down) Add(ColumnSeparator(x, RectOver(part, table.XProj())));
+}
+
 const zqPageRules::Direction& zqPageRules::Current(bool horizontal) {
   const zqList* list = m_lastSeen ? nullptr : PageBeams();
   for (const zqListElement* e = m_lastSeen ? m_lastSeen->Next()

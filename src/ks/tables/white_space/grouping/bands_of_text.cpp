@@ -88,7 +88,8 @@ void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, RowsFound fou
   zqTableLayout table{found.place, found.columns, found.rows, text.minLineHeight};
   const std::vector<zqRect> spanning = TakeTurnedCellsIn(page, text.matrix, table);
   for (const zqSegm& gap : Gaps(table.rows)) page.rules.AddBetweenRows(Middle(gap), table.rect, spanning);
-  page.rules.AddFormTableBeams(table.rect, Gaps(table.columns), false);
+  for (const zqSegm& gap : Gaps(table.columns))
+    page.rules.AddBetweenColumns(Middle(gap), table.rect, found.wideCell);
 }
 
 }  // namespace wst

@@ -1,11 +1,13 @@
 #include "ks/tables/white_space/grouping/between_rules.h"
 
 #include <array>
+#include <ranges>
 
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/grouping/bands_of_text.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
@@ -50,7 +52,11 @@ class Framed {
   const OneDSet& Columns() const { return m_columns; }
   int32_t LineHeight() const { return m_line; }
   bool HasColumns() const { return m_alone && m_rowsWithColumns > 0; }
-  bool HasOneRow() const { return HasColumns() && m_rowsWithColumns == 1; }
+  /// Its cells may have some lines, as where goods have their number below their name.
+  bool IsOneRow() const {
+    constexpr int32_t kMostLines = 3;
+    return HasColumns() && m_rowsWithColumns == 1 && RowCount(m_matrix) <= kMostLines;
+  }
 
   /// Whether these are heads of all columns but the first, below a rule that leaves that out, too. They name
   /// no row.
@@ -189,6 +195,7 @@ class PartedRows {
         continue;
       }
       m_highest = std::max(m_highest, rule.top - last.bottom);
+      m_padding = std::max(m_padding, m_rows.GetLastSegm().start - last.bottom);
       last = rule;
     }
     rules = std::move(others);
@@ -200,22 +207,23 @@ class PartedRows {
     const bool above = Add({first.top - m_highest, first.top, first.left, first.right});
     const bool below = Add({last.bottom, last.bottom + m_highest, last.left, last.right});
     m_isTable = enclosed || (above && below);
-    if (m_isTable) AddHead();
+    if (!m_isTable) return;
+    AddHead();
+    if (!below) AddTotal(last.bottom);
   }
 
   void MakeTable() const {
     if (!m_isTable) return;
     MakeTableOf(m_page, m_page.objects.Overlapping(m_place, zqTypeRegion),
-                {m_place, m_rows, CombineSegments(m_columns, m_line)});
+                {m_place, m_rows, CombineSegments(m_columns, m_line), m_nameOfTotal});
   }
 
  private:
   /// False unless the text between two rules is one row, in the columns of the others.
   bool Add(const zqRect& area) {
-    constexpr int32_t kMostLines = 3;
     const Framed row(m_page, area);
     const OneDSet columns = United(m_columns, row.Columns());
-    if (!row.HasOneRow() || RowCount(row.Lines()) > kMostLines || row.IsReadOnBeside() ||
+    if (!row.IsOneRow() || row.IsReadOnBeside() ||
         (m_rows.Count() > 0 && WideGaps(columns, row.LineHeight()) < WideGaps(m_columns, row.LineHeight())))
       return false;
     m_line = std::min(m_line, row.LineHeight());
@@ -234,13 +242,47 @@ class PartedRows {
     m_rows += head.bounds.YProj();
     Grow(m_place, head.bounds);
   }
+  /// Below the last rule, as close to it as the rows are to theirs. Its name may run over all columns up to
+  /// the last one, where the sum stands.
+  void AddTotal(int32_t rule) {
+    const Framed below(m_page, {rule, rule + m_highest, m_place.left, m_place.right});
+    const OneDSet columns = CombineSegments(m_columns, m_line);
+    if (below.IsEmpty() || columns.Count() < 2) return;
+    const zqWSTLine& total = below.Lines().front();
+    const OneDSet cells = GetLineSegs(total);
+    const zqSegm lastGap = Gaps(columns).GetLastSegm();
+    if (cells.Count() != 2 || total.bounds.top - rule > m_padding + m_line / 2 ||
+        !Holds(Inflated(m_place, m_line).XProj(), total.bounds.XProj()) ||
+        cells.GetFirstSegm().end >= Middle(lastGap) || cells.GetLastSegm().start <= Middle(lastGap) ||
+        KindOf(total.lines.back().text, false) != zqTextKind::kValue)
+      return;
+    m_nameOfTotal = {Middle({m_place.bottom, total.bounds.top}), total.bounds.bottom, columns.Start(),
+                     lastGap.start};
+    m_rows += total.bounds.YProj();
+    Grow(m_place, total.bounds);
+  }
 
   zqWSTPage& m_page;
   OneDSet m_rows, m_columns;
-  zqRect m_place;
-  int32_t m_highest = 0, m_line = kUnmeasured;
+  zqRect m_place, m_nameOfTotal;
+  int32_t m_highest = 0, m_padding = 0, m_line = kUnmeasured;
   bool m_isTable = false;
 };
+
+constexpr int32_t kNextRow = 250;  // units; rules closer than this part the rows of one table
+
+/// Whether a rule is not the first of its table: close below the one before stands a row, which may be high,
+/// or the rules are close and have other text between them, such as a title.
+bool GoesOnAbove(zqWSTPage& page, const std::vector<zqRect>& rules, const zqRect& rule) {
+  for (const zqRect& above : std::views::reverse(rules)) {
+    if (above.top >= rule.top || !AreOfOneLength(above, rule)) continue;
+    const Framed band(page, {above.bottom, rule.top, rule.left, rule.right});
+    if (band.IsEmpty()) continue;
+    const int32_t end = band.IsOneRow() ? band.Lines().front().bounds.top : rule.top;
+    return end - above.bottom < kNextRow;
+  }
+  return false;
+}
 
 }  // namespace
 
@@ -250,7 +292,6 @@ void MakeTablesPartedByRules(zqWSTPage& page) {
 }
 
 void MakeTablesBetweenRules(zqWSTPage& page) {
-  constexpr int32_t kNextRow = 250;  // units; rules closer than this part the rows of one table
   const std::vector<zqRect> rules = page.rules.WholeRules();
   for (size_t first = 0; first < rules.size();) {
     // Up to where the text keeps to columns, and how far it is from there to the next rule.
@@ -259,10 +300,7 @@ void MakeTablesBetweenRules(zqWSTPage& page) {
     OneDSet columns;
     int32_t bands = 0;
     bool readOn = false;
-    bool closed = std::ranges::none_of(rules, [&](const zqRect& above) {
-      return AreOfOneLength(above, top) && above.top < top.top && top.top - above.bottom < kNextRow &&
-             !Framed(page, {above.bottom, top.top, top.left, top.right}).IsEmpty();  // as below a title
-    });
+    bool closed = !GoesOnAbove(page, rules, top);
     for (size_t next = first; next < rules.size(); ++next) {
       if (!AreOfOneLength(rules[next], last)) continue;
       const Framed band(page, {last.bottom, rules[next].top, last.left, last.right});
