@@ -273,7 +273,7 @@ def order(folder):
 
 
 def authors_order(folder):
-    """Fields keep the order in which they come, and stand at their texts."""
+    """Fields keep the order in which they come, and stand at their texts. A box to tick is not heard with another one's answer."""
     rows = "".join(text(72, 700 - 30 * i, word) for i, word in enumerate(["One", "Two", "Three", "Four", "Five"]))
     beside = [(130, 698 - 30 * i) for i in range(5)]
     table = grid([72, 172, 282, 392], [610, 640, 670, 700]) + "".join(
@@ -291,7 +291,11 @@ def authors_order(folder):
     halves += "".join(text(310, 690 - 30 * i, word) for i, word in enumerate(["Employer", "Address", "Telephone", "Signature"]))
     across = [place for i in range(5) for place in [(180, 698 - 30 * i), (400, 688 - 30 * i)]][:9]
     in_halves = "Salary 1 Interest 3 Pension 5 Bonus 7 Rent 9 Employer 2 Address 4 Telephone 6 Signature 8"
+    # Somebody has added the boxes of the second question later, and then a field to write in behind the first.
+    questions = "".join(text(72, y, question) + text(215, y, "Yes") + text(275, y, "No") for y, question in ((700, "Sailing"), (670, "Rowing"), (640, "Diving"), (610, "Fishing")))
+    added = [(x, y, 10) for y in (698, 638, 608, 668) for x in (200, 260)] + [(330, 698)]
     cases = {
+        "boxes_at_their_answers": (questions, added, "Sailing 1 Yes 2 No Rowing 7 Yes 8 No Diving 3 Yes 4 No Fishing 5 Yes 6 No 9"),
         "names_below": (below, streets, "Name 1 Surname 2 Number 3 Street 4"),
         "halves_side_by_side": (halves, across, in_halves),
         "in_order": (rows, beside, "One 1 Two 2 Three 3 Four 4 Five 5"),
@@ -303,7 +307,8 @@ def authors_order(folder):
         "down_the_columns_of_a_table": (table, cells, "Season Sail Motor Spring 1 3 Summer 2 4"),
     }
     for name, (content, places, wanted) in cases.items():
-        widgets = [f"<</Type/Annot/Subtype/Widget/FT/Tx/T({i})/Rect[{x} {y} {x + 100} {y + 14}]>>" for i, (x, y) in enumerate(places, 1)]
+        widgets = [f"<</Type/Annot/Subtype/Widget/FT/{'Btn' if box_ else 'Tx'}/T({i})/Rect[{x} {y} {x + (box_[0] if box_ else 100)} {y + (box_[0] if box_ else 14)}]>>"
+                   for i, (x, y, *box_) in enumerate(places, 1)]
         numbers = " ".join(f"{6 + i} 0 R" for i in range(len(places)))
         result = Result(folder, name, document(content, f"/Annots[{numbers}]", f"/AcroForm<</Fields[{numbers}]>>", widgets), "tag")
         heard = []

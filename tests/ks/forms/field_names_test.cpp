@@ -6,6 +6,12 @@
 
 namespace {
 
+std::vector<std::wstring> TextsOf(const std::vector<zqFieldName>& names) {
+  std::vector<std::wstring> texts;
+  for (const zqFieldName& name : names) texts.push_back(name.text);
+  return texts;
+}
+
 /// A page of small pictures: a letter is a character wide and a line high. Words stand as they are, "[" to
 /// "]" is a field to write in, "()" a box to tick, "|" and "=" are ruling lines.
 std::vector<std::wstring> NamesOn(const std::vector<std::wstring>& rows,
@@ -41,7 +47,7 @@ std::vector<std::wstring> NamesOn(const std::vector<std::wstring>& rows,
       from = to;
     }
   }
-  return NamesOfFields(words, lines, fields, questions);
+  return TextsOf(NamesOfFields(words, lines, fields, questions));
 }
 
 using Names = std::vector<std::wstring>;
@@ -133,12 +139,13 @@ TEST(FieldNames, HaveWordsOnceThatArePaintedTwice) {
   };
   const std::vector<zqPrintedWord> words = {word(0, L"Sum"), word(330, L"due"), word(5, L"Sum"),
                                             word(335, L"due")};
-  EXPECT_EQ(NamesOfFields(words, {}, {{{0, 75, 700, 1500}}}, zqQuestions::kReadFirst), Names{L"Sum due"});
+  EXPECT_EQ(TextsOf(NamesOfFields(words, {}, {{{0, 75, 700, 1500}}}, zqQuestions::kReadFirst)),
+            Names{L"Sum due"});
 }
 
 TEST(FieldNames, AreFoundBesideLettersWithoutAWidth) {
   const zqPrintedWord squeezed{{0, 75, 100, 101}, 60, 83, L"name....street....town....land"};
-  const std::vector<std::wstring> names =
+  const std::vector<zqFieldName> names =
       NamesOfFields({squeezed}, {}, {{{0, 75, 95, 108}}, {{0, 75, 110, 900}}}, zqQuestions::kReadFirst);
   EXPECT_EQ(names.size(), 2);
 }

@@ -45,23 +45,27 @@ zqFieldKind KindOf(const zqAnnot& widget) {
   }
 }
 
-/// Gives the elements of fields what the fields are called. A name that the form brings stays.
-void NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
+/// Gives the elements of fields what the fields are called. A name that the form brings stays. Returns the
+/// answers beside boxes.
+std::vector<zqRect> NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
   std::vector<zqFieldToName> places;
   for (const zqContainer* field : fields) {
     const auto& widget = static_cast<const zqAnnot&>(*field->FirstKid(true));
     places.push_back({widget.m_visRect, KindOf(widget)});
   }
-  const std::vector<std::wstring> names = NamesOfFields(page, places, zqQuestions::kReadFirst);
+  const std::vector<zqFieldName> names = NamesOfFields(page, places, zqQuestions::kReadFirst);
   std::map<zqFieldKind, size_t> count;
+  std::vector<zqRect> answers;
   for (size_t i = 0; i < fields.size(); ++i) {
     const size_t number = ++count[places[i].kind];
     const zqTmpStr<wchar_t>& own = static_cast<const zqAnnot&>(*fields[i]->FirstKid(true)).m_shortDesc->text;
-    const std::wstring name = own.length() > 0   ? std::wstring(own)
-                              : names[i].empty() ? KindAndNumber(places[i].kind, std::to_wstring(number))
-                                                 : names[i];
+    const std::wstring name = own.length() > 0        ? std::wstring(own)
+                              : names[i].text.empty() ? KindAndNumber(places[i].kind, std::to_wstring(number))
+                                                      : names[i].text;
     fields[i]->SetDirectKey(zqKeyAlternateText, name.c_str(), true);
+    answers.push_back(names[i].answer);
   }
+  return answers;
 }
 
 bool BeginsText(zqTextRun& run) {
@@ -196,8 +200,7 @@ bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
   std::ranges::sort(fields, {}, [](const zqContainer* field) {
     return static_cast<const zqAnnot*>(field->FirstKid(true))->m_serial;
   });
-  NameFields(*page, fields);
-  PlaceFields(*page, fields);
+  PlaceFields(*page, fields, NameFields(*page, fields));
   return HidePrintedBoxes(*page, FindPrintedBoxes(*page, fields));
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <unordered_map>
 #include <utility>
@@ -27,6 +28,7 @@ struct Place {
   bool follows;
   int32_t rank;   ///< in the order of reading
   int32_t worth;  ///< how well the text there tells what to fill in
+  bool isAnswer = false;
 };
 
 /// A field on its way to its text.
@@ -35,12 +37,14 @@ struct Field {
   const zqAnnot* widget;
   zqCSO* cell;                  ///< of a table; null for none
   int32_t inCell;               ///< how many fields share the cell
+  zqRect answer;                ///< of a box, beside it; not valid for none
   zqTextRun* nameBelow = nullptr;
   std::vector<Place> places{};  ///< to choose from, the best one first
   const Place* place = nullptr;
   int32_t rank = 0;  ///< of the best place, or that of the field above
 
   bool OwnsCell() const { return cell != nullptr && inCell == 1; }
+  bool HasAnswer() const { return !places.empty() && places.front().isAnswer; }
 };
 
 constexpr int32_t kMostWorth = 1000;
@@ -143,7 +147,9 @@ class Reading {
     const zqRect half = field.cell == nullptr ? HalfWith(*field.element) : zqRect();
     for (const auto& [run, cell, edges, word] : m_texts) {
       const bool inside = field.cell != nullptr && cell == field.cell;
-      if (!inside && (field.OwnsCell() || !word || (field.cell == nullptr && cell != nullptr))) continue;
+      const bool isAnswer = field.answer.IsValid() && field.answer.IsPointIn(run->m_visRect.Center());
+      if (!inside && (field.OwnsCell() || !(word || isAnswer) || (field.cell == nullptr && cell != nullptr)))
+        continue;
       const zqFieldText text = RelationToField(edges, run->m_visRect, field.widget->m_visRect, button);
       if ((text.apart || (half.IsValid() && !RectsOverlap(half, run->m_visRect))) && !inside) continue;
       alone &= !inside;
@@ -154,10 +160,12 @@ class Reading {
       const bool parted = !inside && !button && IsParted(place, run->m_visRect, m_lines);
       const int64_t distance = text.distance + (parted ? kHalfAsGood : 0);
       const auto worth = static_cast<int32_t>(kMostWorth * kHalfAsGood / (kHalfAsGood + distance));
-      places.push_back({at, text.follows, RankOf(*at, text.follows), worth});
+      places.push_back({at, text.follows, RankOf(*at, text.follows), worth, isAnswer});
     }
     if (alone) places.push_back({field.cell, true, RankOf(*field.cell, true), kMostWorth / field.inCell});
-    const size_t most = std::min(field.OwnsCell() ? 1 : kMost, places.size());
+    const bool hasAnswer = std::ranges::any_of(places, &Place::isAnswer);
+    if (hasAnswer) std::erase_if(places, std::not_fn(&Place::isAnswer));
+    const size_t most = std::min(hasAnswer || field.OwnsCell() ? 1 : kMost, places.size());
     std::ranges::partial_sort(places, places.begin() + static_cast<ptrdiff_t>(most), std::greater(),
                               &Place::worth);
     places.resize(most);
@@ -285,15 +293,27 @@ bool Hang(const Place& place, zqCSO& element) {
 
 /// One after the other, so that those at the same text keep their order too.
 void HangAll(zqCSO& page, const std::vector<Field>& fields) {
+  const zqEdges edges = page.Edges();
   zqCSO* previous = nullptr;
+  const Place* answer = nullptr;      // of the previous one
+  const zqCSO* behindText = nullptr;  // an answer that a field was hung behind, so as not to part it
   int32_t rank = -1;
   for (const Field& field : fields) {
-    // Where a cell holds nothing else, its row and column tell what to fill in. That counts more than the
-    // order.
+    // Where a cell holds nothing else, its row and column tell what to fill in, and a box misleads that is
+    // heard with the answer of another one. That counts more than the order.
+    const bool ownsEmptyCell = field.OwnsCell() && field.places.front().at->IsOfType(zqTypeTableCell);
     const bool inLine =
-        field.place != nullptr || !field.OwnsCell() || !field.places.front().at->IsOfType(zqTypeTableCell);
+        field.place != nullptr || !(ownsEmptyCell || (field.HasAnswer() && answer != nullptr));
     const Place* const place = inLine ? field.place : &field.places.front();
-    const bool next = inLine && previous != nullptr && (place == nullptr || place->rank == rank);
+    const bool next =
+        inLine && previous != nullptr &&
+        (place == nullptr || place->rank == rank || (place->follows && place->at == behindText));
+    if (next && place == nullptr && answer != nullptr && !answer->follows) {
+      previous = answer->at;
+      if (previous->IsOfType(zqTypeTextRun))
+        previous = PlaceBeside(LastOfWords(static_cast<zqTextRun&>(*previous), edges), true);
+      behindText = previous;
+    }
     zqCSO* const left = field.element->Parent();
     if (!(next               ? previous->InsertAfter(field.element)
           : place != nullptr ? Hang(*place, *field.element)
@@ -302,19 +322,21 @@ void HangAll(zqCSO& page, const std::vector<Field>& fields) {
     TidyAfter(left);
     if (!inLine) continue;
     previous = field.element;
+    answer = place != nullptr && place->isAnswer ? place : nullptr;
     if (place != nullptr) rank = place->rank;
   }
 }
 
 }  // namespace
 
-void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements) {
+void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements, const std::vector<zqRect>& answers) {
   std::unordered_map<const zqCSO*, int32_t> inCell;
   for (const zqContainer* element : elements) ++inCell[element->GetMy(zqTypeTableCell)];
   std::vector<Field> fields;
-  for (zqContainer* element : elements) {
-    zqCSO* const cell = element->GetMy(zqTypeTableCell);
-    fields.push_back({element, static_cast<const zqAnnot*>(element->FirstKid(true)), cell, inCell[cell]});
+  for (size_t i = 0; i < elements.size(); ++i) {
+    zqCSO* const cell = elements[i]->GetMy(zqTypeTableCell);
+    const auto* const widget = static_cast<const zqAnnot*>(elements[i]->FirstKid(true));
+    fields.push_back({elements[i], widget, cell, inCell[cell], answers[i]});
   }
   FindNamesBelow(page, fields);
   const Reading reading(page);

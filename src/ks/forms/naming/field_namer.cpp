@@ -59,7 +59,7 @@ class FieldNamer : PrintedTexts {
         m_asked(fields.size()),
         m_labels(fields.size()),
         m_gaps(fields.size()) {}
-  std::vector<std::wstring> Names(zqQuestions questions);
+  std::vector<zqFieldName> Names(zqQuestions questions);
 
  private:
   bool HasFieldOnDots(const Phrase& phrase) const {
@@ -747,7 +747,7 @@ const std::wstring& FieldNamer::NameOf(size_t n) {
   return m_names[n];
 }
 
-std::vector<std::wstring> FieldNamer::Names(zqQuestions questions) {
+std::vector<zqFieldName> FieldNamer::Names(zqQuestions questions) {
   for (size_t i = 0; i < m_fields.size(); ++i) m_row.push_back(RowText(i));
   for (size_t i = 0; i < m_fields.size(); ++i) m_column.push_back(ColumnText(i));
   GiveTableNames();
@@ -765,12 +765,18 @@ std::vector<std::wstring> FieldNamer::Names(zqQuestions questions) {
         HasWord(m_names[FieldBefore(i)]))
       m_names[i] = Joined(m_names[FieldBefore(i)], m_names[i]);
   }
-  return std::move(m_names);
+  std::vector<zqFieldName> names;
+  for (size_t i = 0; i < m_fields.size(); ++i) {
+    const auto& [distance, field, text, side] = m_labels[i];
+    const bool isAnswer = m_fields[i].IsBox() && text != nullptr && (side == kBefore || side == kBehind);
+    names.push_back({std::move(m_names[i]), isAnswer ? text->rect : zqRect()});
+  }
+  return names;
 }
 
 }  // namespace
 
-std::vector<std::wstring> NamesOfFields(std::vector<zqPrintedWord> words, const std::vector<zqRect>& lines,
-                                        const std::vector<zqFieldToName>& fields, zqQuestions questions) {
+std::vector<zqFieldName> NamesOfFields(std::vector<zqPrintedWord> words, const std::vector<zqRect>& lines,
+                                       const std::vector<zqFieldToName>& fields, zqQuestions questions) {
   return FieldNamer(std::move(words), lines, fields).Names(questions);
 }

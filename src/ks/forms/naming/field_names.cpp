@@ -10,8 +10,8 @@
 #include "ks/common/tree_tools.h"
 #include "model/text_run.h"
 
-std::vector<std::wstring> NamesOfFields(zqCSO& page, const std::vector<zqFieldToName>& fields,
-                                        zqQuestions questions) {
+std::vector<zqFieldName> NamesOfFields(zqCSO& page, const std::vector<zqFieldToName>& fields,
+                                       zqQuestions questions) {
   if (fields.empty()) return {};
   std::vector<zqPrintedWord> words;
   for (zqTextRun* run : zqRunsOf(page)) {

@@ -25,12 +25,18 @@ struct zqFieldToName {
   bool IsBox() const { return kind == zqFieldKind::kBox; }
 };
 
+/// What a field is called. A box also has its answer, such as "Yes", where that stands beside it.
+struct zqFieldName {
+  std::wstring text;  ///< empty where nothing on the page speaks of the field
+  zqRect answer;      ///< not valid for none
+};
+
 /// Where a page has several boxes with the same answer, such as "Yes", its question can tell them apart.
 enum class zqQuestions { kLeaveOut, kReadFirst };
 
-/// The names of a page's fields, in their order. One that nothing on the page speaks of has an empty name.
-std::vector<std::wstring> NamesOfFields(zqCSO& page, const std::vector<zqFieldToName>& fields,
-                                        zqQuestions questions);
+/// The names of a page's fields, in their order.
+std::vector<zqFieldName> NamesOfFields(zqCSO& page, const std::vector<zqFieldToName>& fields,
+                                       zqQuestions questions);
 
 /// What such a field is called instead: "Field 3".
 std::wstring KindAndNumber(zqFieldKind kind, const std::wstring& number);
@@ -43,5 +49,5 @@ struct zqPrintedWord {
 };
 
 /// The same for words and thin rectangles of ruling lines, wherever they come from.
-std::vector<std::wstring> NamesOfFields(std::vector<zqPrintedWord> words, const std::vector<zqRect>& lines,
-                                        const std::vector<zqFieldToName>& fields, zqQuestions questions);
+std::vector<zqFieldName> NamesOfFields(std::vector<zqPrintedWord> words, const std::vector<zqRect>& lines,
+                                       const std::vector<zqFieldToName>& fields, zqQuestions questions);

@@ -103,11 +103,11 @@ void NameNewFields(zqCSO& page, zqFormPage& formPage) {
                                      : field->IsOfType(zqFormDigSig) ? zqFieldKind::kSignature
                                                                      : zqFieldKind::kText});
   }
-  const std::vector<std::wstring> names = NamesOfFields(page, places, zqQuestions::kLeaveOut),
-                                  asked = NamesOfFields(page, places, zqQuestions::kReadFirst);
+  const std::vector<zqFieldName> names = NamesOfFields(page, places, zqQuestions::kLeaveOut),
+                                 asked = NamesOfFields(page, places, zqQuestions::kReadFirst);
   for (size_t i = 0; i < fields.size(); ++i) {
     // A group of radio buttons is called by its question.
-    const std::wstring& name = (fields[i]->HasAscOfType(zqFormRadioGroups) ? names : asked)[i];
+    const std::wstring& name = (fields[i]->HasAscOfType(zqFormRadioGroups) ? names : asked)[i].text;
     const auto* const text = dynamic_cast<const zqStringField*>(fields[i]);
     const bool numbered = text != nullptr && text->m_multiLine;
     if (fields[i]->m_permitted && !numbered && !name.empty()) fields[i]->SetDescription(name.c_str());
