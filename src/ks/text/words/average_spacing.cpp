@@ -28,7 +28,8 @@ Gaps MeasureGaps(zqCSO& page, bool bySize) {
       previous = nullptr;
       continue;
     }
-    if (previous != nullptr && !previous->ShouldCombineInTextLine(*run, true, false, true, bySize)) {
+    const bool fromRight = previous != nullptr && previous->m_reversedChars && run->m_reversedChars;
+    if (previous != nullptr && !previous->ShouldCombineInTextLine(*run, true, fromRight, true, bySize)) {
       previous = nullptr;
     }
     const int32_t length = run->m_text.length();
@@ -57,7 +58,10 @@ Gaps MeasureGaps(zqCSO& page, bool bySize) {
         zqTextRun& measure =
             run->WritingMode() == zqWriteRlTb && previous->WritingMode() != zqWriteRlTb ? *run : *previous;
         const zqEdges edges = measure.Edges();
-        const double gap = static_cast<double>(edges.Start(box)) - edges.End(before);
+        // Letters from the right may have been drawn one by one, each at the left of the one before.
+        const bool isBack = fromRight && previous != run && edges.Start(box) < edges.Start(before);
+        const zqRect &left = isBack ? box : before, &right = isBack ? before : box;
+        const double gap = static_cast<double>(edges.Start(right)) - edges.End(left);
         const int32_t tenths = zqClampCoord(gap * 10.0 / previous->m_vSize + 0.5);
         if (tenths < INT32_MAX) ++gaps[run->m_fontId][tenths];
       }
