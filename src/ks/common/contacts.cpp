@@ -132,7 +132,7 @@ bool HoldsAddress(std::wstring_view text) {
   for (size_t first = 0, second = wordBehind(0); second < text.size();) {
     const size_t end = wordBehind(second);
     const std::wstring_view town = text.substr(first, end - first);
-    if (HasPlaceNumber(text.substr(0, first)) && NamesTown(town) && town.find(L':') == town.npos) return true;
+    if (NamesTown(town) && town.find(L':') == town.npos && HasPlaceNumber(text.substr(0, first))) return true;
     first = std::exchange(second, end);
   }
   return false;

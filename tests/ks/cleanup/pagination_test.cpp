@@ -572,14 +572,16 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
                                      {{"Draft", true, zqOrientCCW}},
                                      {{"Tel. 0800 555 1234, page %", true}},
                                      {{"Account 7040 0440 5320 1300, page %", true}},
-                                     {{"Act of 12.05.2024, page %", false}}};
+                                     {{"Act of 12.05.2024, page %", false}},
+                                     {{"% www.harbour.org", false}}};
   for (const std::vector<Foot>& feet : cases) {
     Document document(3);
     std::vector<std::vector<const zqPGData*>> records;
     for (int32_t page = 0; page < 3; ++page) {
       const std::string text(300, static_cast<char>('a' + page));
       document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
-      if (page == 1) document.Add(page, "Ask at the harbour office.", kBody, {800, 880, 600, 1800});
+      if (page == 1)
+        document.Add(page, "Ask at the harbour office, or www.harbour.org.", kBody, {800, 880, 600, 1800});
       records.emplace_back();
       for (int32_t left = 600; const Foot& foot : feet) {
         const bool isUpright = foot.orientation == zqOrientUpright;

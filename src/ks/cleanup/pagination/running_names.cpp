@@ -45,15 +45,29 @@ size_t LongestNumber(std::wstring_view text) {
   return most;
 }
 
+/// Whether it tells how somebody is reached or paid.
+bool IsContact(std::wstring_view text) {
+  constexpr size_t kDigitsOfAccount = 10;  // a date with its year has fewer
+  return TellsContact(text) || LongestNumber(text) >= kDigitsOfAccount;
+}
+
+/// Without a number before and behind it that it does not need, as that of the page.
+std::wstring_view WithoutNumbers(std::wstring_view contact) {
+  constexpr std::wstring_view kDigitsAndBlanks = L"0123456789 \u00A0";
+  const size_t first = std::min(contact.find_first_not_of(kDigitsAndBlanks), contact.size());
+  if (IsContact(contact.substr(first))) contact.remove_prefix(first);
+  const std::wstring_view before = contact.substr(0, contact.find_last_not_of(kDigitsAndBlanks) + 1);
+  return IsContact(before) ? before : contact;
+}
+
 /// The parts of a foot that tell how somebody is reached or paid, beside the number of its page.
 std::vector<std::wstring> ContactsIn(std::wstring_view foot) {
   constexpr std::wstring_view kBetween = L",;|\u2013\u2014\u2022\u00B7\u3000";
-  constexpr size_t kDigitsOfAccount = 10;  // a date with its year has fewer
   std::vector<std::wstring> contacts;
   for (size_t end = 0; !foot.empty(); foot.remove_prefix(std::min(end + 1, foot.size()))) {
     end = std::min(foot.find_first_of(kBetween), foot.size());
     const std::wstring_view part = foot.substr(0, end);
-    if (TellsContact(part) || LongestNumber(part) >= kDigitsOfAccount) contacts.push_back(SignsOf(part));
+    if (IsContact(part)) contacts.push_back(SignsOf(WithoutNumbers(part)));
   }
   return contacts;
 }
