@@ -426,6 +426,23 @@ TEST_F(DocStructure, ABoldSentenceIsNoHeading) {
   EXPECT_EQ(HeadingLevelsFound(), "1");
 }
 
+// Though all else in its type is one.
+TEST_F(DocStructure, ADayAmidASentenceIsNoHeading) {
+  for (const char* title : {"The roof", "The gutter", "The chimney", "The costs"}) {
+    Add(title, {"Serif-Bold", 10});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Add("Please mend all of this until the", {.lines = 2});
+  Add("15. January 2027", {"Serif-Bold", 10});
+  Add("and let us know when you begin with it.");
+  Add("The end", {"Serif-Bold", 10});
+  Add("text");
+  EXPECT_EQ(Analyse(),
+            "Part[H1:The P:text] Part[H1:The P:text] Part[H1:The P:text] "
+            "Part[H1:The P:text P:Please P:15. P:and] Part[H1:The P:text]");
+}
+
 TEST_F(DocStructure, SlidesMayGoOnUnderOneTitle) {
   for (const char* title : {"The plan of this year", "The plan of this year", "The plan of this year",
                             "The boats", "Crew", "Costs", "Outlook"}) {

@@ -12,6 +12,7 @@
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "ks/common/geometry.h"
+#include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/front_matter.h"
@@ -321,7 +322,6 @@ class Filter {
     if (!m_mostBeginSmall && ((before != nullptr && IsCutSentence(*before, *c.m_pgData)) ||
                               (after != nullptr && IsCutSentence(*c.m_pgData, *after))))
       return true;
-    if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
     const auto textOf = [&c](const zqPGData* record, const zqDocStructure* heading) {
       const bool isText = record != nullptr && record->m_page == c.m_page &&
                           (heading == nullptr || heading->m_pgData != record);
@@ -329,13 +329,19 @@ class Filter {
     };
     const zqTmpStr<wchar_t> own = c.m_pgData->m_unicode.Get(), from = textOf(before, PrevEntry(&c)),
                             to = textOf(after, NextEntry(&c));
-    if (QuotationGoesOn(View(from), View(own)) || QuotationGoesOn(View(from), View(to))) return true;
-    if (from.length() == 0) return false;
-    if (!m_mostBeginSmall && GoesOnWithSmallLetter(View(from), View(own))) return true;
-    return to.length() > 0 && c.Id().empty() && SeriesLabelOf(*c.m_pgData).count.empty() &&
-           after->m_rect.top - before->m_rect.bottom < kReachInLines * LineHeight(*c.m_pgData) &&
-           FontKey(before->m_font) == FontKey(after->m_font) && c.Font().vSize <= before->m_font.vSize &&
-           !BeginsWithAddress(View(to)) && GoesOnWithSmallLetter(View(from), View(to));
+    const bool isDay = IsDay(View(own));
+    const bool counts = (!c.Id().empty() || !SeriesLabelOf(*c.m_pgData).count.empty()) && !isDay;
+    const bool isAmidSentence =
+        from.length() > 0 && to.length() > 0 && !counts &&
+        after->m_rect.top - before->m_rect.bottom < kReachInLines * LineHeight(*c.m_pgData) &&
+        FontKey(before->m_font) == FontKey(after->m_font) && c.Font().vSize <= before->m_font.vSize &&
+        !BeginsWithAddress(View(to)) && GoesOnWithSmallLetter(View(from), View(to));
+    // Above single lines it may head what happens then.
+    if (isAmidSentence && isDay && LineCount(*before) > 1) return true;
+    if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
+    return isAmidSentence || QuotationGoesOn(View(from), View(own)) ||
+           QuotationGoesOn(View(from), View(to)) ||
+           (from.length() > 0 && !m_mostBeginSmall && GoesOnWithSmallLetter(View(from), View(own)));
   }
 
   /// In bold type. The name below "Section III" heads what follows, and a date is no text.
