@@ -30,6 +30,23 @@ zqPage::ActualText* TextOf(zqPage& page, const zqCSO* object) {
                                                                                              : nullptr;
 }
 
+/// Signs that join or part the letters beside them, and are not seen.
+bool IsJoiner(std::wstring_view text) {
+  return !text.empty() && std::ranges::all_of(text, [](wchar_t c) { return c >= 0x200B && c <= 0x200F; });
+}
+
+/// A joiner may be drawn as a blank, over which the next letter lies: it stands where that begins.
+void TakeNoRoom(zqTextRun& run) {
+  zqRect place = run.m_visRect;
+  if (run.m_contentChars > 0 || !place.IsValid() || run.Orientation(true) != zqOrientUpright) return;
+  const int32_t origin = (run.m_advance & zqAdvanceLeft) != 0 ? place.right : place.left;
+  place.left = origin - 1;
+  place.right = origin;
+  for (int32_t i = 0; i < run.m_numCharRects; ++i) run.m_charRects[i] = place;
+  run.SetRect(place, zqPathBothClipped);
+  run.SetOutline(place, zqPathBothClipped);
+}
+
 /// Those that have lost their marked content, in reading order.
 std::vector<zqTextRun*> BareRuns(zqPage& page) {
   std::vector<zqTextRun*> runs;
@@ -65,15 +82,17 @@ void NoteActualTexts(zqPage& page) {
   zqTreeWalk walk(&page, zqAnyDepth, true);
   for (bool enter = true; zqCSO* object = walk.Next(enter); enter = !HasOwnText(*object)) {
     if (!HasOwnText(*object)) continue;
+    const zqTmpStr<wchar_t> text = static_cast<zqContainer*>(object)->GetDirectKey(zqKeyActualText);
+    const bool isJoiner = IsJoiner({text + 0, static_cast<size_t>(text.length())});
     int32_t first = INT32_MAX, last = -1;
     zqTreeWalk inside(object, zqAnyDepth, true);
-    while (const zqCSO* run = inside.Next()) {
+    while (zqCSO* run = inside.Next()) {
       if (!run->IsOfType(zqTypeTextRun)) continue;
       first = std::min(first, run->m_origSerial);
       last = std::max(last, run->m_origSerial);
+      if (isJoiner) TakeNoRoom(static_cast<zqTextRun&>(*run));
     }
-    if (last >= 0)
-      page.m_actualTexts[last] = {first, static_cast<zqContainer*>(object)->GetDirectKey(zqKeyActualText)};
+    if (last >= 0) page.m_actualTexts[last] = {first, text};
   }
 }
 

@@ -48,7 +48,7 @@ wchar_t WithoutShape(wchar_t c) {
 }
 
 std::wstring ReadFromRight(std::wstring_view drawn) {
-  constexpr std::wstring_view kWithin = L".,:/'-\u2019";  // numbers and words
+  constexpr std::wstring_view kWithin = L".,:/'-\u2019\u066B\u066C";  // numbers and words
   std::wstring text(drawn.rbegin(), drawn.rend());
   // Those among letters are stored as they are meant, and only single ones as they are drawn.
   if (std::ranges::none_of(text, IsLetter)) std::ranges::transform(text, text.begin(), Mirrored);

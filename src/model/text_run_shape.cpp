@@ -24,7 +24,9 @@ constexpr GlyphRange kGlyphRanges[] = {
     {0x0530, 0x058F, kLatin},
     {0x0590, 0x065F, zqGlyphRightToLeft},
     {0x0660, 0x0669, zqGlyphDigit},  // numbers begin at the left in these scripts too
-    {0x066A, 0x06EF, zqGlyphRightToLeft},
+    {0x066A, 0x066A, zqGlyphRightToLeft},
+    {0x066B, 0x066C, zqGlyphPunct},  // part the groups of their digits
+    {0x066D, 0x06EF, zqGlyphRightToLeft},
     {0x06F0, 0x06F9, zqGlyphDigit},
     {0x06FA, 0x074F, zqGlyphRightToLeft},
     {0x0780, 0x07BF, zqGlyphRightToLeft},

@@ -6,7 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "engine/actual_texts.h"
 #include "model/obj_iter.h"
+#include "model/page.h"
 #include "model/text_run.h"
 #include "tests/model/page_text.h"
 
@@ -40,6 +42,11 @@ TEST(MirroredText, WhatIsReadFromTheLeftIsOnePiece) {
         TextRun "=" y1020..1070 x830..880
         TextRun "٣" y1000..1070 x760..810)",
        L"٣ = ٥"},
+      {"a number in groups", R"(Page
+        TextRun "۱۸" y1000..1070 x900..1000
+        TextRun "٬" y1000..1070 x884..900
+        TextRun "۵۰۰" y1000..1070 x734..884)",
+       L"۱۸ ٬ ۵۰۰"},
       {"a sum with its limit below", R"(Page
         TextRun "lim" y1000..1070 x800..940
         TextRun "x" y1090..1125 x900..935 size=8
@@ -101,6 +108,19 @@ TEST(MirroredText, LinksAndBarsAreTurnedWithTheirText) {
   zqMirrored::TurnWordsRound(*page.root);
   EXPECT_EQ(page["number"]->m_visRect.Center().x, page["link"]->m_visRect.Center().x);
   EXPECT_EQ(page["part"]->m_visRect.Center().x, page["bar"]->m_visRect.Center().x);
+}
+
+// Its blank is as wide as any, and the letters behind it are drawn over that.
+TEST(MirroredText, AJoinerStandsBetweenItsLetters) {
+  const TestPage page(R"(Page
+    TextRun "اه" y1000..1070 x860..950
+    Container tag=Span actual=‌ @joiner
+      TextRun " " y1000..1070 x833..860 @blank
+    TextRun "هنیزه" y1000..1070 x700..860 @before)");
+  page["joiner"]->m_nodeKind = VylNodeInline;
+  static_cast<zqTextRun*>(page["blank"])->m_advance = zqAdvanceLeft;
+  NoteActualTexts(static_cast<zqPage&>(*page.root));
+  EXPECT_GE(page["blank"]->m_visRect.left + 1, page["before"]->m_visRect.right);
 }
 
 TEST(MirroredText, LettersDrawnFromTheRightAreInOrder) {
