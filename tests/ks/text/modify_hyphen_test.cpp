@@ -32,6 +32,8 @@ TEST(LineEndHyphens, AreSoftWhenTheyOnlyBreakAWord) {
       {"it breaks off in the mid-", "", "", true, true},
       {"a remark --", "known to all", "", false, false},
       {"pages 120-", "125", "", false, false},
+      {"built --with-", "locale", "", false, false},
+      {"E-mail: office@harbour-", "trust.example", "", false, false},
       {"no hyphen", "here", "", false, false},
   };
   for (const auto& c : cases) EXPECT_EQ(IsSoft(c.line, c.next, c.language), c.unknown) << c.line;

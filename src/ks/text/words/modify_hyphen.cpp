@@ -9,6 +9,7 @@
 
 #include "foundation/letter_case.h"
 #include "ks/common/dictionaries.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/text_line.h"
@@ -54,11 +55,11 @@ bool IsVerbWithSubject(std::wstring_view compound) {
   return compound.ends_with(L"ez-vous") || compound.ends_with(L"ons-nous");
 }
 
-/// Whether a line ends within the name of an option, such as "--with-locale".
-bool EndsInOption(std::string_view line) {
-  const std::string_view word = line.substr(line.find_last_of(' ') + 1);
-  const auto begin = std::ranges::find_if(word, IsWordChar);
-  return std::string_view(word.begin(), begin).ends_with("--");
+/// Whether a line ends within the name of an option, such as "--with-locale", or an address.
+bool EndsInExactName(std::wstring_view line) {
+  const std::wstring_view word = line.substr(line.find_last_of(L' ') + 1);
+  const auto begin = std::ranges::find_if(word, IsLetter);
+  return std::wstring_view(word.begin(), begin).ends_with(L"--") || BeginsWithAddress(word);
 }
 
 }  // namespace
@@ -90,14 +91,16 @@ bool zqModifyHyphen::Process(zqCSO* page) {
 
 bool zqModifyHyphen::IsSoft(const zqCSO& line, const zqCSO* next) const {
   const zqTmpStr<char> whole = NarrowTextOf(line);
+  const zqTmpStr<wchar_t> before = WideTextOf(line);
   const std::string_view text = View(whole).substr(0, static_cast<size_t>(whole.length() - 1));
   const auto begin = std::find_if_not(text.rbegin(), text.rend(), IsWordChar).base();
   const std::string first(begin, text.end());
   // A dash, a range of numbers, or a name like "3d-". No syllable has a digit.
-  if (first.empty() || std::ranges::any_of(first, IsAsciiDigit) || EndsInOption(text)) return false;
+  if (first.empty() || std::ranges::any_of(first, IsAsciiDigit) || EndsInExactName(View(before)))
+    return false;
   if (next == nullptr) return true;
 
-  const zqTmpStr<wchar_t> before = WideTextOf(line), behind = Trimmed(WideTextOf(*next));
+  const zqTmpStr<wchar_t> behind = Trimmed(WideTextOf(*next));
   const std::wstring compound = CompoundOf(View(before).substr(0, View(before).rfind(L'-')), View(behind));
   if (m_compounds.contains(compound) || IsVerbWithSubject(compound)) return false;
 
