@@ -443,6 +443,13 @@ TEST_F(DocStructure, ADayAmidASentenceIsNoHeading) {
             "Part[H1:The P:text P:Please P:15. P:and] Part[H1:The P:text]");
 }
 
+TEST_F(DocStructure, ANameThatBeginsSmallMayBeginATitle) {
+  Add("Analysis of texts");
+  Add("readerV3: a faster way to read", {.size = 16});
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:Analysis Part[H1:readerV3: P:text]");
+}
+
 TEST_F(DocStructure, SlidesMayGoOnUnderOneTitle) {
   for (const char* title : {"The plan of this year", "The plan of this year", "The plan of this year",
                             "The boats", "Crew", "Costs", "Outlook"}) {

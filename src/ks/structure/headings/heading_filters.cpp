@@ -283,12 +283,13 @@ class Filter {
            !IsInCapitals(*c.m_pgData) && !m_doc.series.CountTitle(*c.m_pgData);
   }
 
-  /// Not with "b)", nor with a name such as "iOS" or "onLoad", but with the "ifL" of a formula.
+  /// Not with "b)", nor with a name such as "iOS", "onLoad" or "readerV3", but with the "ifL" of a formula.
   static bool BeginsSmall(const zqDocStructure& c) {
     const zqTmpStr<wchar_t> text = Trimmed(c.m_pgData->m_unicode.Get());
     const std::wstring_view word = View(text).substr(0, View(text).find_first_of(L" \u00A0"));
     const auto capital = std::ranges::find_if_not(word, IsSmallLetter);
-    const bool isName = word.end() - capital > 1 && IsLetter(capital[0]) && IsSmallLetter(capital[1]);
+    const bool isName = word.end() - capital > 1 && IsLetter(capital[0]) &&
+                        (IsSmallLetter(capital[1]) || IsWideDigit(capital[1]));
     return text.length() > 1 && IsSmallLetter(text[0]) &&
            (IsWideBlank(text[1]) || (IsSmallLetter(text[1]) && !isName));
   }
@@ -341,7 +342,8 @@ class Filter {
     if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
     return isAmidSentence || QuotationGoesOn(View(from), View(own)) ||
            QuotationGoesOn(View(from), View(to)) ||
-           (from.length() > 0 && !m_mostBeginSmall && GoesOnWithSmallLetter(View(from), View(own)));
+           (from.length() > 0 && !m_mostBeginSmall && BeginsSmall(c) &&
+            GoesOnWithSmallLetter(View(from), View(own)));
   }
 
   /// In bold type. The name below "Section III" heads what follows, and a date is no text.
