@@ -61,6 +61,22 @@ int16_t CreateFigure(zqRegionPage& page, zqGraphicElem& element) {
   return status;
 }
 
+/// Where a figure has taken lines of a region, that ends with those which are left.
+void ShrinkBesideFigures(const zqRegionPage& page) {
+  const std::vector<zqCSO*> figures = Below(page.cso, zqTypeFigure);
+  for (zqCSO* region : Below(page.cso, zqTypeRegion)) {
+    zqRect lines;
+    for (const zqCSO* line : Below(region, zqTypeTextLine)) lines.Enclose(line->m_visRect);
+    const auto hasTaken = [&](const zqCSO* figure) {
+      return figure->Parent() == region->Parent() && RectsOverlap(region->m_visRect, figure->m_visRect) &&
+             !RectsOverlap(lines, figure->m_visRect);
+    };
+    if (!lines.IsValid() || std::ranges::none_of(figures, hasTaken)) continue;
+    region->SetRect(lines, zqPathVisible);
+    region->SetOutline(lines, zqPathVisible);
+  }
+}
+
 /// Regions and figures reach round all that they hold.
 int16_t GrowContainers(zqRegionPage& page) {
   for (zqCSO* container : Below(page.cso, zqTypeRegion | zqTypeFigure)) {
@@ -265,6 +281,7 @@ int16_t FillUpCSOs(zqRegionPage& page) {
       if (!Succeeded(page, FillUpFigure(page, figure, loose))) return page.status;
     }
   }
+  ShrinkBesideFigures(page);
   return GrowContainers(page);
 }
 
