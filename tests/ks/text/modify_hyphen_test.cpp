@@ -34,6 +34,8 @@ TEST(LineEndHyphens, AreSoftWhenTheyOnlyBreakAWord) {
       {"pages 120-", "125", "", false, false},
       {"built --with-", "locale", "", false, false},
       {"E-mail: office@harbour-", "trust.example", "", false, false},
+      {"растения харак-", "терные", "ru", true, true},
+      {"одно-", "и двухместные", "ru", false, false},
       {"no hyphen", "here", "", false, false},
   };
   for (const auto& c : cases) EXPECT_EQ(IsSoft(c.line, c.next, c.language), c.unknown) << c.line;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "foundation/win_ansi.h"
 #include "ks/common/dictionaries.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -17,12 +18,9 @@
 
 namespace {
 
-bool IsWordChar(char c) { return IsOfCharClass(c, zqCharDigit | zqCharUpper | zqCharLower); }
-
-bool IsCapital(char c) {
-  const auto byte = static_cast<unsigned char>(c);
-  return (byte >= 'A' && byte <= 'Z') || (byte >= 0xC0 && byte <= 0xDD);
-}
+bool IsCapital(wchar_t c) { return CaseOf(c) == zqLetterCase::kCapital; }
+/// Scripts without capitals break no words with a hyphen.
+bool IsWordChar(wchar_t c) { return IsWideDigit(c) || IsCapital(c) || IsSmallLetter(c); }
 
 /// Such a language writes compounds as one word, so two words that it knows say nothing against a third.
 bool JoinsWords(csoLanguage language) {
@@ -32,8 +30,10 @@ bool JoinsWords(csoLanguage language) {
 }
 
 /// Between halves that share what follows the hyphen, as in "Vor- und Nachteile", it stands for a word.
-bool IsAnd(const std::string& word) {
-  constexpr std::array<std::string_view, 6> words{"and", "eller", "och", "oder", "og", "und"};
+bool IsAnd(const std::wstring& word) {
+  constexpr std::array<std::wstring_view, 10> words{L"and", L"eller", L"och",           L"oder",
+                                                    L"og",  L"und",   L"\u0438",        L"\u0438\u043B\u0438",
+                                                    L"\u03BA\u03B1\u03B9", L"\u0442\u0430"};
   return std::find(words.begin(), words.end(), word) != words.end();
 }
 
@@ -60,6 +60,12 @@ bool EndsInExactName(std::wstring_view line) {
   const std::wstring_view word = line.substr(line.find_last_of(L' ') + 1);
   const auto begin = std::ranges::find_if(word, IsLetter);
   return std::wstring_view(word.begin(), begin).ends_with(L"--") || BeginsWithAddress(word);
+}
+
+/// Dictionaries are asked for what has a narrow form.
+bool IsKnownWord(const std::wstring& word, csoLanguage language) {
+  zqTmpStr<char> narrow;
+  return UnicodeToWinAnsi(word.c_str(), narrow) && zqIsKnownWord(std::string(View(narrow)), language);
 }
 
 }  // namespace
@@ -90,29 +96,25 @@ bool zqModifyHyphen::Process(zqCSO* page) {
 }
 
 bool zqModifyHyphen::IsSoft(const zqCSO& line, const zqCSO* next) const {
-  const zqTmpStr<char> whole = NarrowTextOf(line);
-  const zqTmpStr<wchar_t> before = WideTextOf(line);
-  const std::string_view text = View(whole).substr(0, static_cast<size_t>(whole.length() - 1));
+  const zqTmpStr<wchar_t> whole = WideTextOf(line);
+  const std::wstring_view text = View(whole).substr(0, static_cast<size_t>(whole.length() - 1));
   const auto begin = std::find_if_not(text.rbegin(), text.rend(), IsWordChar).base();
-  const std::string first(begin, text.end());
+  const std::wstring first(begin, text.end());
   // A dash, a range of numbers, or a name like "3d-". No syllable has a digit.
-  if (first.empty() || std::ranges::any_of(first, IsAsciiDigit) || EndsInExactName(View(before)))
-    return false;
+  if (first.empty() || std::ranges::any_of(first, IsWideDigit) || EndsInExactName(text)) return false;
   if (next == nullptr) return true;
 
-  const zqTmpStr<wchar_t> behind = Trimmed(WideTextOf(*next));
-  const std::wstring compound = CompoundOf(View(before).substr(0, View(before).rfind(L'-')), View(behind));
+  const zqTmpStr<wchar_t> following = Trimmed(WideTextOf(*next));
+  const std::wstring_view rest = View(following);
+  const std::wstring compound = CompoundOf(text, rest);
   if (m_compounds.contains(compound) || IsVerbWithSubject(compound)) return false;
 
-  zqTmpStr<char> following = NarrowTextOf(*next);
-  following.StripLeadingSpaces();
-  const std::string_view rest = View(following);
-  const std::string second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
-  if (!second.empty() && IsAsciiDigit(second.front())) return false;
+  const std::wstring second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
+  if (!second.empty() && IsWideDigit(second.front())) return false;
   // "DNA-/binding" is no word that goes on.
   if (std::ranges::all_of(first, IsCapital) && !second.empty() && !IsCapital(second.front())) return false;
   const csoLanguage language = zqLanguageOf(*next);
-  if (zqIsKnownWord(first + second, language)) return true;
+  if (IsKnownWord(first + second, language)) return true;
   if (!second.empty() && (IsCapital(second.front()) || IsAnd(second))) return false;
-  return JoinsWords(language) || !zqIsKnownWord(first, language) || !zqIsKnownWord(second, language);
+  return JoinsWords(language) || !IsKnownWord(first, language) || !IsKnownWord(second, language);
 }
