@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -148,7 +149,7 @@ std::vector<ValueColumn> ValueColumnsOf(const std::vector<PrintedRow>& rows, siz
       };
       if (!text.IsValid() || std::ranges::any_of(columns, isOver)) continue;
       column.text.Enclose(text);
-      const bool words = (NarrowTextOf(*row[slot]).GetCharacterTypes() & (zqCharUpper | zqCharLower)) != 0;
+      const bool words = std::ranges::any_of(View(WideTextOf(*row[slot])), IsLetter);
       ++(words ? column.words : column.numbers);
     }
   }
@@ -210,11 +211,11 @@ struct Name {
 /// row of values among them.
 bool HoldsValue(const std::vector<zqTextLine*>& lines) {
   return lines.size() > 1 && std::ranges::any_of(lines, [](const zqTextLine* line) {
-           const zqTmpStr<char> text = Trimmed(NarrowTextOf(*line));
+           const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
            const bool isYear =
-               text.length() == 4 && (View(text).starts_with("19") || View(text).starts_with("20"));
-           return !isYear && !View(text).starts_with('(') &&
-                  (text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower)) == zqCharDigit;
+               text.length() == 4 && (View(text).starts_with(L"19") || View(text).starts_with(L"20"));
+           return !isYear && !View(text).starts_with(L'(') && std::ranges::any_of(View(text), IsWideDigit) &&
+                  std::ranges::none_of(View(text), IsLetter);
          });
 }
 

@@ -31,9 +31,16 @@ bool JoinsWords(csoLanguage language) {
 
 /// Between halves that share what follows the hyphen, as in "Vor- und Nachteile", it stands for a word.
 bool IsAnd(const std::wstring& word) {
-  constexpr std::array<std::wstring_view, 10> words{L"and", L"eller", L"och",           L"oder",
-                                                    L"og",  L"und",   L"\u0438",        L"\u0438\u043B\u0438",
-                                                    L"\u03BA\u03B1\u03B9", L"\u0442\u0430"};
+  constexpr std::array<std::wstring_view, 10> words{L"and",
+                                                    L"eller",
+                                                    L"och",
+                                                    L"oder",
+                                                    L"og",
+                                                    L"und",
+                                                    L"\u0438",
+                                                    L"\u0438\u043B\u0438",
+                                                    L"\u03BA\u03B1\u03B9",
+                                                    L"\u0442\u0430"};
   return std::find(words.begin(), words.end(), word) != words.end();
 }
 
