@@ -67,9 +67,8 @@ bool CheckIfNumber(zqTableCell& cell) {
   const uint32_t types = text.GetCharacterTypes() & (zqCharDigit | zqCharUpper | zqCharLower);
   // Digits of other scripts have no narrow form.
   if (types == 0) return (cell.GlyphTypes() & ~uint32_t{zqGlyphPunct}) == zqGlyphDigit;
-  // Scripts without capitals have none, either, and some write numbers amid their words.
-  const auto isOfWord = [](wchar_t c) { return CaseOf(c) == zqLetterCase::kWithoutCase; };
-  if (types != zqCharDigit || std::ranges::any_of(View(WideTextOf(cell)), isOfWord)) return false;
+  // Neither have their letters.
+  if (types != zqCharDigit || std::ranges::any_of(View(WideTextOf(cell)), IsLetter)) return false;
   bool afterDot = false;
   for (const char c : View(text)) {
     if (c == '.' && afterDot) return false;
