@@ -11,6 +11,12 @@ namespace headless {
 /// outside it. The state is the one in force where it is drawn.
 bool canBeOpened(DocContent&, QPDFObjectHandle page, QPDFObjectHandle form, const GraphicsState&);
 
+/// The opacity that a group is painted with as a whole; 1 for what is no group.
+double opacityOf(QPDFObjectHandle form, const GraphicsState&);
+/// Whether it is text alone, no letter of which is painted twice or over another: with an opacity of its own,
+/// each looks as it does in a group that has it. Viewers draw thin rules otherwise in a group.
+bool isTextApart(const HostContentRec&);
+
 /// Where the form is drawn.
 Box placeOf(QPDFObjectHandle form, const Matrix& ctm);
 /// Whether what is drawn there covers most of the page, or reaches from edge to edge as a page on a sheet

@@ -78,6 +78,13 @@ class Reader {
     effort_ = &shared_.extras;
     formsLeft_ = outer.formsLeft_;
     inForm_ = true;
+    opacity_ = outer.opacity_;
+    if (const double opacity = opacityOf(form, *state_.graphics); opacity < 1) {
+      // Each thing in a group that has one gets it. What is there already has that of the groups around.
+      opacity_ = opacity;
+      const auto value = QPDFObjectHandle::newReal(opacity, 6);
+      graphics().extGState = shared_.extGState({{"/ca", value}, {"/CA", value}});
+    }
     auto dict = form.getDict();
     if (const Matrix matrix = matrixOf(dict.getKey("/Matrix")); !matrix.isIdentity()) transform(matrix);
     origin_ = state_.ctm;
@@ -538,6 +545,8 @@ class Reader {
         setDash(values, *state_.graphics, lengths, fixedOf(value.getArrayItem(1)));
       } else {
         if (value.isIndirect() && value.isScalar()) value = value.unsafeShallowCopy();
+        if (opacity_ < 1 && isNumber && (key == "/ca" || key == "/CA"))
+          value = QPDFObjectHandle::newReal(opacity_ * number, 6);
         entries[key] = key == "/SMask" && value.isDictionary() ? placedMask(value) : value;
         if (key == "/OP" && !dict.hasKey("/op")) entries["/op"] = value;
         if (key == "/TR") entries.erase("/TR2");
@@ -803,9 +812,10 @@ class Reader {
       const Ref<HostContentRec> content = reader.read();
       const FormText text = textOf(*content);
       const bool page = fillsPage(page_, placeOf(form, state_.ctm));
+      const bool looksTheSame = opacityOf(form, *state_.graphics) == 1 || isTextApart(*content);
       if (text == FormText::kLabels && !page)
         shared_.drawings.insert(object);
-      else if (text == FormText::kToBeRead || inForm_ || page)
+      else if (looksTheSame && (text == FormText::kToBeRead || inForm_ || page))
         forms_.push_back({content_, content_->elems.size() - 1, content, text, object});
     } catch (...) {  // it cannot be read, and is drawn as it is
     }
@@ -919,6 +929,7 @@ class Reader {
   TextElem* text_ = nullptr;  ///< Takes the next run, when nothing came between.
 
   bool inForm_ = false;
+  double opacity_ = 1;                            ///< Of the groups around what is read.
   int ownForms_ = 100, *formsLeft_ = &ownForms_;  ///< Forms that may still be opened: they draw each other.
   std::vector<PageForm> forms_;
   Matrix origin_;  ///< Where patterns begin.

@@ -10,7 +10,8 @@ std::string streamObject(const std::string& data, const std::string& entries = {
 }
 
 const char kResources[] =
-    "<< /Font << /F1 5 0 R /F2 6 0 R >> /XObject << /X 7 0 R >> /ExtGState << /Half << /ca 0.5 >> >>"
+    "<< /Font << /F1 5 0 R /F2 6 0 R >> /XObject << /X 7 0 R >> /ExtGState << /Half << /ca 0.5 >>"
+    "   /Strokes << /CA 0.5 >> >>"
     "   /Properties << /Layer 8 0 R >> /ColorSpace << /Spot [/Separation /Red /DeviceRGB 9 0 R] >> >>";
 
 /// Object 3 is a page with this content, 4 its stream, 5 a font with known widths, 6 one of a kind of its
@@ -180,7 +181,11 @@ TEST_F(PageContent, AFormThatUsesNamesOfThePageKeepsThem) {
 
 TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
   const std::string text = "BT /F1 9 Tf 20 50 Td (Words to be read) Tj ET ", whole = "/BBox [0 0 200 100] ",
-                    strokes = "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S";
+                    strokes = "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S",
+                    group = whole + "/Group << /S /Transparency >>",
+                    letters =
+                        "BT /F1 9 Tf 1 0 0 1 20 30 Tm (l) Tj 2 0 Td (e) Tj 5 0 Td (t) Tj 3 0 Td (t) Tj"
+                        " 3 0 Td (e) Tj 5 0 Td (r) Tj 5 0 Td (b) Tj 5 0 Td (y) Tj ET ";
   const struct {
     std::string page, entries, form;
     bool opened;
@@ -197,12 +202,18 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
       {"BT /F1 9 Tf 20 50 Td (The page has a text of its own, which goes on for some lines like this one) Tj "
        "ET 0.5 0 0 0.5 0 0 cm /X Do",
        whole, text, true},
+      // Browsers fade text as a group, and write it letter by letter.
+      {"/Half gs /X Do", group, text, true},
+      {"/Half gs /X Do", group, letters, true},
       // Referred to as a whole.
       {"/X Do", whole + "/OC 8 0 R", text, false},
       {"/X Do", whole + "/StructParents 1", text, false},
       {"/P << /MCID 0 >> BDC /X Do EMC", whole, text, false},
       // Could look different.
-      {"/Half gs /X Do", whole + "/Group << /S /Transparency >>", text, false},
+      {"/Half gs /X Do", group, "1 1 0 rg 10 40 90 20 re f 0 g " + text, false},
+      {"/Half gs /X Do", group, text + "BT /F1 9 Tf 20.3 50 Td (Words to be read) Tj ET ", false},
+      {"/Half gs /X Do", group, "2 Tr " + text, false},
+      {"/Strokes gs /X Do", group, text + "0 0 m 9 9 l S", false},
       {"/X Do", whole + "/Group << /S /Transparency /K true >>", text, false},
       {"/X Do", whole + "/Group << /S /Transparency /CS /DeviceCMYK >>", text, false},
       {"/X Do", whole + "/Group << /S /Transparency /CS [/ICCBased 12 0 R] >>", text, false},
@@ -226,11 +237,31 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
     for (const char* components : {"/N 3", "/N 4"}) objects.push_back(streamObject("", components));
     open(objects);
     const std::string content = rebuilt();
-    EXPECT_EQ(content.find("Words to be read") != std::string::npos, one.opened)
+    EXPECT_EQ(content.find(" Do ") == std::string::npos, one.opened)
         << one.page << one.entries << one.form << "\n"
         << content;
     HostPageRelease(std::exchange(page_, nullptr));
   }
+}
+
+TEST_F(PageContent, WhatWasFadedAsAGroupIsFadedPieceByPiece) {
+  auto objects = pageWith("/Half gs /X Do 0 0 9 9 re f");
+  objects[6] = streamObject(
+      "BT /F1 9 Tf 20 50 Td (Words) Tj /Whole gs 0 -20 Td (to be) Tj /Half gs 0 -20 Td (read) Tj ET",
+      "/Subtype /Form /BBox [0 0 200 100] /Group << /S /Transparency >> /Resources << /Font << /F1 5 0 R >>"
+      " /ExtGState << /Half << /ca 0.5 >> /Whole << /ca 1 >> >> >>");
+  open(objects);
+  const std::string content = rebuilt();
+  const ObxObj states = entry(entry(HostPageGetObj(page_), "Resources"), "ExtGState");
+  const auto opacityOf = [&](const char* piece) {
+    const std::size_t state = content.rfind(" gs ", content.find(piece));
+    const std::size_t name = content.rfind('/', state) + 1;
+    return HostObjGetFixed(entry(entry(states, content.substr(name, state - name).c_str()), "ca"));
+  };
+  EXPECT_EQ(opacityOf("(Words)"), kHostFixedOne / 2) << content;
+  EXPECT_EQ(opacityOf("(to be)"), kHostFixedOne / 2) << content;
+  EXPECT_EQ(opacityOf("(read)"), kHostFixedOne / 4) << content;
+  EXPECT_EQ(opacityOf(" re f"), kHostFixedOne / 2) << content;
 }
 
 TEST_F(PageContent, ASoftMaskStaysWhereItWasPut) {
