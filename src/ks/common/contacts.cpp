@@ -57,6 +57,16 @@ Number TakeNumber(std::wstring_view& text) {
   return number;
 }
 
+template <class Test>
+bool AnyWord(std::wstring_view text, Test test) {
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+    if (test(text.substr(0, end))) return true;
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return false;
+}
+
 }  // namespace
 
 bool HasTelephoneNumber(std::wstring_view text) {
@@ -77,16 +87,15 @@ bool HasTelephoneNumber(std::wstring_view text) {
   return false;
 }
 
+bool HasNetAddress(std::wstring_view text) {
+  return AnyWord(text, [](std::wstring_view word) {
+    return BeginsWithAddress(word) && word.find(L'.') != word.npos;  // "V@R" is a term
+  });
+}
+
 bool TellsContact(std::wstring_view text) {
-  if (HasTelephoneNumber(text)) return true;
-  while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
-    const std::wstring_view word = text.substr(0, end);
-    // "V@R" is a term, and "@lee" a name in the web.
-    if (BeginsWithAddress(word) && (word.find(L'.') != word.npos || word[0] == L'@')) return true;
-    text.remove_prefix(std::min(end + 1, text.size()));
-  }
-  return false;
+  const auto isNameInWeb = [](std::wstring_view word) { return word.starts_with(L'@') && word.size() > 1; };
+  return HasTelephoneNumber(text) || HasNetAddress(text) || AnyWord(text, isNameInWeb);
 }
 
 bool HasPlaceNumber(std::wstring_view text) {

@@ -5,7 +5,9 @@
 
 /// Whether a text has a telephone number, with its code: "Tel. 0800 123 4567".
 bool HasTelephoneNumber(std::wstring_view text);
-/// Such a number, or an address of mail or the web, wherever it stands.
+/// Whether it has an address of mail or the web, wherever that stands.
+bool HasNetAddress(std::wstring_view text);
+/// Such a number or address, or "@lee".
 bool TellsContact(std::wstring_view text);
 /// "3 Pier Road" and "LYON 69003" have the number of a house or place. That of a year is none, nor "24-hour".
 bool HasPlaceNumber(std::wstring_view text);

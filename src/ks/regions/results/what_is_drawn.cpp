@@ -7,6 +7,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/chart_bars.h"
+#include "ks/common/contacts.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -107,18 +108,23 @@ struct Paragraph {
     });
   }
 
-  /// Whether it says too much for the label of a drawing, be it one of many.
-  bool IsNoLabel() const {
-    constexpr ptrdiff_t kMostInLabel = 12;
+  std::wstring Text() const {
     std::wstring text;
     for (const zqTxtLn* line : lines) text.append(View(Trimmed(WideTextOf(*line->cso)))).push_back(L' ');
-    return !isName && IsWorded(text) && (IsWholeSentence(text) || (hasSentence && words > kMostInLabel));
+    return text;
+  }
+  /// Whether it says too much for the label of a drawing, be it one of many, or how somebody is reached.
+  bool IsNoLabel() const {
+    constexpr ptrdiff_t kMostInLabel = 12;
+    const std::wstring text = Text();
+    return isContact ||
+           (!isName && IsWorded(text) && (IsWholeSentence(text) || (hasSentence && words > kMostInLabel)));
   }
 
   std::vector<zqTxtLn*> lines;
   zqRect rect;
   ptrdiff_t words = 0;
-  bool isTitle = false, hasSentence = false, isBeside = false, isLabel = false;
+  bool isTitle = false, hasSentence = false, isBeside = false, isLabel = false, isContact = false;
   bool isName = false;  ///< of a bar, or the step of a flow chart, which may be as long as a sentence
 };
 
@@ -449,6 +455,9 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   const Parts parts(page, figure, lines);
   const bool diagram = figure.hasNamedBars || parts.IsDiagram();
   std::vector<Paragraph> paragraphs = ParagraphsOf(lines);
+  // A map names places as well, and has numbers like those of telephones, but no address of mail.
+  const bool isReached =
+      std::ranges::any_of(paragraphs, [](const Paragraph& p) { return HasNetAddress(p.Text()); });
   const bool title = FindTitles(page, diagram, UsualSize(page, lines), paragraphs);
   ptrdiff_t words = 0, inSentences = 0, sentences = 0, beside = 0;
   bool named = true, described = false;  // pictures, by what stands beside them
@@ -458,6 +467,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
     p.isName |= p.isLabel && figure.hasNamedBars;
     p.hasSentence = !p.isLabel && p.HasSentence(diagram ? 6 : 4);
     p.isBeside = parts.IsBesidePictures(p.rect);
+    p.isContact = isReached && (TellsContact(p.Text()) || HoldsAddress(p.Text()));
     const bool isCaption = BeginsCaption(*p.lines.front()->cso);  // which does not tell what other words are
     const bool isTold = !isCaption && (p.hasSentence || p.IsNoLabel());
     words += isCaption ? 0 : p.words;
