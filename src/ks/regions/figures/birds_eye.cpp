@@ -51,7 +51,12 @@ bool ExtendFiguresToThisRect(zqRegionPage& page, const zqRect& rect, int32_t& co
       others.push_back(&element);
     }
   }
-  const auto isFramed = [&](auto* e) { return IsWholePicture(e) || (!e->hasLabels && IsWhole(page, *e)); };
+  // A curve may go on beyond its labels, but no chart goes on in a pie.
+  const auto isPie = [](const zqGraphicElem* e) { return IsPie({e}); };
+  const bool hasPie = (target != nullptr && isPie(target)) || std::ranges::any_of(others, isPie);
+  const auto isFramed = [&](auto* e) {
+    return IsWholePicture(e) || ((hasPie || !e->hasLabels) && IsWhole(page, *e));
+  };
   if (target == nullptr || CountRunningRows(page, rect) > kLongestCaption ||
       std::ranges::count_if(others, isFramed) + isFramed(target) > 1)
     return false;

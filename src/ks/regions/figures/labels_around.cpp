@@ -293,22 +293,7 @@ class Drawing {
                      StandsOn(label.rect, other.rect);
             }));
   }
-  /// Filled shapes that meet in one point, and are no boxes.
-  bool IsPie() const {
-    constexpr int32_t kFewestSlices = 3;
-    int32_t slices = 0;
-    zqRect meeting = m_drawn;
-    const auto add = [&](const zqGraphicElem* part) {
-      if (!part->filled || IsBox(*part)) return;
-      meeting.ClipTo(Inflated(part->cso->m_visRect, 1));
-      slices += zqIsSetInType(*part->cso) ? kFewestSlices : 1;
-    };
-    for (const zqGraphicElem* part : m_parts) {
-      add(part);
-      std::ranges::for_each(part->components, add);
-    }
-    return slices >= kFewestSlices && meeting.IsValid();
-  }
+  bool IsPie() const { return ::IsPie({m_parts.begin(), m_parts.end()}); }
   /// Whether a picture shares its panel with numbers alone: those of the chart that it shows.
   bool IsChartOnPanel() const {
     constexpr ptrdiff_t kFewest = 3;
@@ -322,11 +307,14 @@ class Drawing {
   }
   /// Its names and values stand on the slices or beside them.
   bool StandAllRound() const {
-    std::set<std::pair<bool, bool>> corners;
-    const zqPoint middle = m_drawn.Center();
-    for (const auto& [i, label] : m_labels)
-      corners.emplace(label->rect.Center().x < middle.x, label->rect.Center().y < middle.y);
-    return corners.size() > 2;
+    zqRect round;
+    for (const auto& [i, label] : m_labels) round.Enclose(label->rect.Center());
+    for (const int32_t i : LinesNear(m_page, m_drawn)) {
+      const zqTxtLn& line = m_page.lines[static_cast<size_t>(i)];
+      if (line.figureNumb >= 0 && StandsOn(line.cso->m_visRect, m_drawn))
+        round.Enclose(line.cso->m_visRect.Center());
+    }
+    return round.IsPointIn(m_drawn.Center());
   }
 
   /// Where a line ends at a word and others begin, they are of one diagram.

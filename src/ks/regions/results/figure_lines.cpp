@@ -29,6 +29,25 @@ bool IsWholePicture(const zqGraphicElem* part) {
          ShorterSide(part->cso->m_visRect) >= zqUnitsPerInch;
 }
 
+bool IsPie(const std::vector<const zqGraphicElem*>& parts) {
+  constexpr int32_t kFewestSlices = 3;
+  int32_t slices = 0;
+  zqRect whole, meeting(INT32_MIN, INT32_MAX, INT32_MIN, INT32_MAX);
+  const auto add = [&](const zqGraphicElem* part) {
+    if (!part->filled || IsPicture(part) || IsBox(*part)) return;
+    whole.Enclose(part->cso->m_visRect);
+    meeting.ClipTo(Inflated(part->cso->m_visRect, 1));
+    slices += zqIsSetInType(*part->cso) ? kFewestSlices : 1;
+  };
+  for (const zqGraphicElem* part : parts) {
+    add(part);
+    std::ranges::for_each(part->components, add);
+  }
+  // Two shapes may touch anywhere, but halves of a circle do so in its middle.
+  const bool isRound = 20 * ShorterSide(whole) > 19 * LongerSide(whole) && meeting.IsPointIn(whole.Center());
+  return meeting.IsValid() && (slices >= kFewestSlices || (slices == 2 && isRound));
+}
+
 bool IsWhole(const zqRegionPage& page, const zqGraphicElem& figure) {
   const zqRect drawn = DrawnPartOf(figure);
   const auto goesRound = [&](const zqGraphicElem* part) { return StandsOn(drawn, part->cso->m_visRect); };
@@ -38,7 +57,7 @@ bool IsWhole(const zqRegionPage& page, const zqGraphicElem& figure) {
   const auto isOutside = [&](const zqTxtLn& line) {
     return RectsOverlap(line.cso->m_visRect, near) && !StandsOn(line.cso->m_visRect, drawn);
   };
-  if (figure.hasLabels || IsWholePicture(&figure)) return true;
+  if (figure.hasLabels || IsWholePicture(&figure) || IsPie({&figure})) return true;
   return ShorterSide(drawn) >= zqUnitsPerInch && std::ranges::any_of(figure.components, isShape) &&
          (isFrame(&figure) || std::ranges::any_of(figure.components, isFrame)) &&
          !AnyLineNear(page, near, isOutside);

@@ -10,7 +10,10 @@
 bool IsPicture(const zqGraphicElem* part);
 /// An image that may well be a picture by itself, unlike the pieces of a logo.
 bool IsWholePicture(const zqGraphicElem* part);
-/// Whether nothing beside it is part of it: such an image, a labelled chart, a drawing framed with its text.
+/// Whether filled shapes meet in one point, and are no boxes.
+bool IsPie(const std::vector<const zqGraphicElem*>& parts);
+/// Whether nothing beside it is part of it: such an image, a labelled chart, a pie, a drawing framed with its
+/// text.
 bool IsWhole(const zqRegionPage& page, const zqGraphicElem& figure);
 /// Without the text.
 zqRect DrawnPartOf(const zqGraphicElem& figure);
