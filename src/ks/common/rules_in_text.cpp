@@ -63,8 +63,8 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
     const zqRect& place = run.m_visRect;
     const int64_t gapBefore = std::max(int64_t{rule.left} - place.right, int64_t{0});
     const int64_t gapBehind = std::max(int64_t{place.left} - rule.right, int64_t{0});
-    // Farther away than a wide blank is the text of the next column.
-    const int64_t reach = em / 2;
+    // A short line stands right beside its words, or it may be of a formula.
+    const int64_t reach = rule.Width() > kLongGap * em ? em : em / 2;
     if (place.left < rule.left && gapBefore <= reach && gapBefore < before) {
       before = gapBefore;
       answer.before = &run;
@@ -74,6 +74,9 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
       answer.behind = &run;
     }
   }
+  // Where none goes on to the line, text farther away than a wide blank is that of the next column.
+  if (answer.before == nullptr && answer.behind != nullptr && 2 * behind > EmOf(*answer.behind))
+    answer.behind = nullptr;
   if (hasWords) return {zqRuleInText::kUnderline};
   if (!isFree || (answer.before == nullptr && answer.behind == nullptr)) return {};
   if (answer.before != nullptr && EndsWithRoot(*answer.before)) return {};
@@ -82,4 +85,15 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
                      rule.Width() > kLongGap * EmOf(*answer.behind);
   if (!leads) answer.rule = zqRuleInText::kGap;
   return answer;
+}
+
+bool zqRulesInText::BeginsRow(const zqTextRun& run) const {
+  const int32_t em = EmOf(run);
+  const zqRect& own = run.m_visRect;
+  const zqRect before(own.top, own.bottom, own.left - em, own.left);
+  return !m_index.Any(before, [&](int32_t i) {
+    const zqTextRun& other = *m_runs[static_cast<size_t>(i)];
+    return &other != &run && std::abs(other.m_baseline.y - run.m_baseline.y) <= em / 4 &&
+           other.m_visRect.left < own.left && other.m_visRect.right >= before.left;
+  });
 }

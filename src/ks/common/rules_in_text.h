@@ -25,6 +25,8 @@ class zqRulesInText {
     zqTextRun* behind = nullptr;  ///< and those before which it stands; one of the two may be missing
   };
   Answer WhatIs(const zqRect& rule) const;
+  /// Whether no word stands right before a run in its row.
+  bool BeginsRow(const zqTextRun& run) const;
 
  private:
   std::vector<zqTextRun*> m_runs;

@@ -13,6 +13,7 @@
 #include "ks/text/lines/columns_in_turn.h"
 #include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/lines/rows_to_fill_in.h"
 #include "ks/text/lines/stamps.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
@@ -228,7 +229,8 @@ zqTextlineFinderKS::zqTextlineFinderKS(uint32_t onMask, uint32_t exceptMask)
 bool zqTextlineFinderKS::Process(zqCSO* page) {
   return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page) &&
          (RecognitionMode() >= zqModeForm || SetStampsAside(*this, *page)) &&
-         (RecognitionMode() != zqModeTag || (zqJoinFormRows(*page) && zqPutColumnsInTurn(*page)));
+         (RecognitionMode() != zqModeTag ||
+          (zqJoinFormRows(*page) && zqJoinRowsToFillIn(*page) && zqPutColumnsInTurn(*page)));
 }
 
 bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {

@@ -17,11 +17,63 @@
 
 namespace {
 
-/// The drawings of a page, and its fields, as a line may meet them.
+/// Something that a line may meet.
+struct Piece {
+  zqRect place;
+  bool isField = false;
+  bool isRule = false;
+};
+
+/// The dots or short strokes of one line: of one size, on one level, and as far apart as the first two.
+class DottedLine {
+ public:
+  explicit DottedLine(const zqRect& dot) : m_first(dot), m_last(dot) {}
+
+  static bool MayHave(const zqCSO& drawing) {
+    constexpr int32_t kLargest = zqUnitsPerInch / 12;
+    return drawing.IsOfType(zqAnyPath) && LongerSide(drawing.m_visRect) <= kLargest;
+  }
+  bool Add(const zqRect& dot) {
+    constexpr int32_t kWidestStep = 4;  // dots
+    const int32_t width = m_last.Width(), step = dot.left - m_last.left;
+    if (!IsAbout(dot.top, m_last.top) || !IsAbout(dot.bottom, m_last.bottom) ||
+        !IsAbout(dot.Width(), width) || step <= width || step > kWidestStep * width ||
+        (m_count > 1 && !IsAbout(step, m_step)))
+      return false;
+    if (m_count++ == 1) m_step = step;
+    m_last = dot;
+    return true;
+  }
+  bool IsLine() const {
+    constexpr int kFewest = 8;
+    return m_count >= kFewest;
+  }
+  zqRect Place() const { return {m_first.top, m_first.bottom, m_first.left, m_last.right}; }
+
+ private:
+  static bool IsAbout(int32_t a, int32_t b) {
+    constexpr int32_t kRounding = 2;  // units
+    return std::abs(a - b) <= kRounding;
+  }
+
+  zqRect m_first, m_last;
+  int32_t m_step = 0;
+  int m_count = 1;
+};
+
+/// The drawings of a page, and its fields.
 class Drawings {
  public:
-  explicit Drawings(zqCSO& page) : m_all(zqCollect(page, zqAnyDrawing | zqTypeAnnot)) {
-    for (size_t i = 0; i < m_all.size(); ++i) m_index.Add(static_cast<int32_t>(i), m_all[i]->m_visRect);
+  explicit Drawings(zqCSO& page) {
+    std::vector<zqCSO*> dots;
+    for (zqCSO* drawing : zqCollect(page, zqAnyDrawing | zqTypeAnnot)) {
+      if (DottedLine::MayHave(*drawing))
+        dots.push_back(drawing);
+      else
+        Add(*drawing);
+    }
+    AddDotted(std::move(dots));
+    for (size_t i = 0; i < m_all.size(); ++i) m_index.Add(static_cast<int32_t>(i), m_all[i].place);
   }
 
   /// Level lines that meet nothing but what they lie on. One may be drawn in pieces.
@@ -29,8 +81,8 @@ class Drawings {
     std::vector<bool> seen(m_all.size());
     std::vector<zqRect> rules;
     for (size_t i = 0; i < m_all.size(); ++i) {
-      if (seen[i] || !IsRule(*m_all[i])) continue;
-      zqRect rule = m_all[i]->m_visRect;
+      if (seen[i] || !m_all[i].isRule) continue;
+      zqRect rule = m_all[i].place;
       if (Follow(rule, seen) && HasRoom(rule)) rules.push_back(rule);
     }
     return rules;
@@ -39,15 +91,30 @@ class Drawings {
  private:
   static constexpr int32_t kTouching = 4;  // units
 
-  static bool IsRule(const zqCSO& drawing) {
+  void Add(const zqCSO& drawing) {
     constexpr int32_t kThickest = zqUnitsPerInch / 36;
     const zqRect& place = drawing.m_visRect;
-    return drawing.IsOfType(zqAnyPath) && place.Height() <= kThickest && place.Width() > 2 * place.Height();
+    m_all.push_back(
+        {place, drawing.IsOfType(zqTypeAnnot),
+         drawing.IsOfType(zqAnyPath) && place.Height() <= kThickest && place.Width() > 2 * place.Height()});
+  }
+
+  void AddDotted(std::vector<zqCSO*> dots) {
+    std::ranges::stable_sort(
+        dots, {}, [](const zqCSO* dot) { return std::pair(dot->m_visRect.top, dot->m_visRect.left); });
+    for (size_t from = 0, to = 0; from < dots.size(); from = to) {
+      DottedLine line(dots[from]->m_visRect);
+      for (to = from + 1; to < dots.size() && line.Add(dots[to]->m_visRect);) ++to;
+      if (line.IsLine())
+        m_all.push_back({line.Place(), false, true});
+      else
+        for (size_t i = from; i < to; ++i) Add(*dots[i]);
+    }
   }
 
   /// Whether a line is drawn on another drawing, as on a tint.
-  static bool LiesBelow(const zqCSO& ground, const zqRect& rule) {
-    return Inflated(ground.m_visRect, -kTouching).Contains(rule, 100);
+  static bool LiesBelow(const Piece& ground, const zqRect& rule) {
+    return Inflated(ground.place, -kTouching).Contains(rule, 100);
   }
 
   /// Whether there is room to write on a line. A field tells by itself what it is, and the bar of a root may
@@ -56,8 +123,8 @@ class Drawings {
     constexpr int32_t kRoom = zqUnitsPerInch / 8;
     const zqRect room(rule.top - kRoom, rule.top, rule.left, rule.right);
     return !m_index.Any(room, [&](int32_t i) {
-      const zqCSO& other = *m_all[static_cast<size_t>(i)];
-      return RectsOverlap(other.m_visRect, room) && (other.IsOfType(zqTypeAnnot) || !LiesBelow(other, rule));
+      const Piece& other = m_all[static_cast<size_t>(i)];
+      return RectsOverlap(other.place, room) && (other.isField || !LiesBelow(other, rule));
     });
   }
 
@@ -66,14 +133,15 @@ class Drawings {
     for (zqRect before; before != rule;) {
       before = rule;
       const zqRect around = Inflated(rule, kTouching);
-      for (const int32_t i : m_index.Near(around)) {
+      const zqRect further = Inflated(rule, std::max(kTouching, 2 * rule.Height()), kTouching);  // dashes
+      for (const int32_t i : m_index.Near(further)) {
         const auto at = static_cast<size_t>(i);
-        const zqCSO& other = *m_all[at];
-        const zqRect& place = other.m_visRect;
-        if (seen[at] || other.IsOfType(zqTypeAnnot) || !RectsOverlap(place, around)) continue;
-        if (IsRule(other) && std::abs(place.Center().y - rule.Center().y) <= kTouching) {
+        const Piece& other = m_all[at];
+        if (seen[at] || other.isField || !RectsOverlap(other.place, other.isRule ? further : around))
+          continue;
+        if (other.isRule && std::abs(other.place.Center().y - rule.Center().y) <= kTouching) {
           seen[at] = true;
-          rule.Enclose(place);
+          rule.Enclose(other.place);
         } else if (!LiesBelow(other, rule)) {
           return false;
         }
@@ -82,7 +150,7 @@ class Drawings {
     return true;
   }
 
-  std::vector<zqCSO*> m_all;
+  std::vector<Piece> m_all;
   zqRectIndex m_index;
 };
 
@@ -116,19 +184,30 @@ bool PartAtGaps(const zqRulesInText& text, const std::vector<zqRect>& rules) {
   return true;
 }
 
+std::vector<zqGap> GapsAt(const zqRulesInText& text, const std::vector<zqRect>& rules) {
+  std::vector<zqGap> gaps;
+  for (const zqRect& rule : rules)
+    if (const auto [kind, before, behind] = text.WhatIs(rule); kind == zqRuleInText::kGap && before != behind)
+      gaps.push_back({before, behind});
+  return gaps;
+}
+
 }  // namespace
+
+std::vector<zqGap> zqGapsOf(zqCSO& page) {
+  const std::vector<zqRect> rules = Drawings(page).FreeRules();
+  return rules.empty() ? std::vector<zqGap>() : GapsAt(zqRulesInText(page), rules);
+}
 
 bool zqTellGaps(zqCSO& page) {
   const std::vector<zqRect> rules = Drawings(page).FreeRules();
   if (rules.empty()) return true;
-  zqRulesInText text(page);
-  if (!PartAtGaps(text, rules)) return false;
-  text = zqRulesInText(page);
-  for (const zqRect& rule : rules) {
-    const auto [kind, before, behind] = text.WhatIs(rule);
-    if (kind != zqRuleInText::kGap || before == behind) continue;
+  if (!PartAtGaps(zqRulesInText(page), rules)) return false;
+  const zqRulesInText text(page);
+  for (const auto& [before, behind] : GapsAt(text, rules)) {
     // A number alone may be the label of an item, which says nothing else.
-    const bool isLabel = before != nullptr && !HasLongWord(View(before->m_unicode));
+    const bool isLabel =
+        before != nullptr && !HasLongWord(View(before->m_unicode)) && text.BeginsRow(*before);
     const bool goesBefore = before == nullptr || (isLabel && behind != nullptr);
     (goesBefore ? behind : before)->AddGap(goesBefore);
   }

@@ -1,6 +1,15 @@
 #pragma once
+#include <vector>
 
 class zqCSO;
+class zqTextRun;
+
+/// A gap to be filled in that is only drawn, between texts of its row. One of them may be missing.
+struct zqGap {
+  zqTextRun* before = nullptr;
+  zqTextRun* behind = nullptr;
+};
+std::vector<zqGap> zqGapsOf(zqCSO& page);
 
 /// Lets the text beside a gap to be filled in tell of it, as "___", where it is only drawn: "The ___ is red".
 /// False only after a failure.

@@ -1,0 +1,33 @@
+#include "ks/common/answers.h"
+
+#include <algorithm>
+
+#include "foundation/letter_case.h"
+#include "ks/common/drawn_signs.h"
+
+namespace {
+
+/// The first box or ring that stands before an answer. A ring within a word takes the place of a letter.
+size_t FindBox(std::wstring_view text) {
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (IsTickBox(text[i]) || text[i] == L'\u25A1') return i;
+    if (text[i] == L'\u25CB' && (i == 0 || text[i - 1] == L' ' || text[i - 1] == L'\u00A0')) return i;
+  }
+  return text.npos;
+}
+
+}  // namespace
+
+bool HasChoices(std::wstring_view text) {
+  const auto word = std::ranges::find_if(text, IsLetter);
+  text.remove_prefix(static_cast<size_t>(word - text.begin()));
+  const size_t box = FindBox(text);
+  return box != text.npos && std::ranges::any_of(text.substr(box), IsLetter);
+}
+
+bool BeginsWithBox(std::wstring_view text) { return FindBox(text) == 0; }
+
+bool AsksForAnswer(std::wstring_view text) {
+  const auto has = [text](std::wstring_view signs) { return text.find(signs) != text.npos; };
+  return has(L".....") || has(L". . . . .") || has(L"____") || HasChoices(text);
+}
