@@ -12,6 +12,7 @@
 #include "foundation/win_ansi.h"
 #include "host/content.h"
 #include "ks/cleanup/pagination/page_words.h"
+#include "ks/common/answers.h"
 #include "ks/common/contacts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -60,11 +61,6 @@ bool IsCommand(const zqPGData& record) {
 /// Several sentences, however large.
 bool IsRunningText(const zqPGData& record) {
   return HoldsTwoSentences(View(record.m_unicode.Get())) && IsSentence(record.m_text);
-}
-
-/// A row of contents, or a line to fill in.
-bool HasLeader(const zqTmpStr<char>& text) {
-  return HasFiveDots(text) || View(text).find("_____") != std::string_view::npos;
 }
 
 /// The tests of one paragraph. Their order matters, and so do their numbers, which are points above the size
@@ -436,9 +432,10 @@ bool Judge::IsFormRow() const {
 
 bool Judge::IsNoTitle() const {
   const zqTmpStr<char>& text = m_record.m_text;
-  return GetFirstWord(text).empty() || HasLeader(text) || IsFormRow() || IsAllDigDotSpace(View(text)) ||
-         IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsRemark() ||
-         IsNamedValue() || IsCommand(m_record) || IsContact() || RefersToPage() || IsRunningText(m_record);
+  return GetFirstWord(text).empty() || AsksForAnswer(View(m_record.m_unicode.Get())) || IsFormRow() ||
+         IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) ||
+         !HasLetters(m_record) || IsRemark() || IsNamedValue() || IsCommand(m_record) || IsContact() ||
+         RefersToPage() || IsRunningText(m_record);
 }
 
 bool Judge::IsHeading() const {
@@ -473,7 +470,7 @@ bool Judge::IsHeadingCJK() const {
   const bool counts = SeriesLabelOf(m_record).FormOf() != zqSeriesLabel::kOfParts &&
                       m_doc.series.CountSection(m_record) && !CountsItem();
   const bool labelled = counts || GetLabelWordCJK(m_record.m_unicode.Get()).kind != zqIdNone;
-  if (text.length() <= 1 || HasLeader(text) || IsAllDigDotSpace(View(text)) ||
+  if (text.length() <= 1 || AsksForAnswer(View(m_record.m_unicode.Get())) || IsAllDigDotSpace(View(text)) ||
       IsAllDotSpaceCJK(m_record.m_unicode.Get()) || IsRemark() || IsNamedValue() ||
       (!counts && IsStatement(m_record)))
     return false;

@@ -5,6 +5,7 @@
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
+#include "ks/common/answers.h"
 #include "ks/common/contacts.h"
 #include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
@@ -78,8 +79,7 @@ bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords) {
   return HasLongWord(View(text)) && !IsOneOf(text[0], L"(/<>{}") && !IsWideDash(text[0]) &&
          !IsBullet(paragraph.m_text) && !HasEquation(text) && !HasUnknownSigns(View(text)) &&
          View(text).find(L'=') == std::wstring_view::npos && !TellsContact(View(text)) &&
-         !HasFiveDots(paragraph.m_text) && View(text).find(L"____") == std::wstring_view::npos &&
-         CountWords(paragraph.m_text) <= mostWords;
+         !AsksForAnswer(View(text)) && CountWords(paragraph.m_text) <= mostWords;
 }
 
 bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {

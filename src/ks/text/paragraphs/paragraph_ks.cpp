@@ -12,6 +12,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/lines/rows_to_fill_in.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/paragraph.h"
@@ -71,6 +72,7 @@ bool IsReference(std::string_view label, const zqTextLine& line) {
 bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   const std::string label = LabelOf(line);
   if (label.empty()) return zqIsCountedItem(line);
+  if (zqIsRowOfChoices(line)) return false;
   // Of far-east text a word cannot be told from a label.
   if (line.HasGlyphType(zqGlyphsFarEast) && !IsPointer(label[0])) return true;
   const bool isText =

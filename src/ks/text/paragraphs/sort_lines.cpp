@@ -19,6 +19,7 @@
 #include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/lines/rows_to_fill_in.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -347,6 +348,17 @@ bool EndsEntry(const zqTextLine& line, const zqTextLine& next) {
          (!value.empty() || (below.length() > 0 && IsLetter(below[0])));
 }
 
+/// Whether a row of a form begins or ends between two lines. What stands further in than the label of an item
+/// belongs to its text.
+bool AreRowsToFillIn(zqTextLine& previous, zqTextLine& line, zqTextLine* item) {
+  if (item != nullptr && 2 * (int64_t{line.Start()} - item->Start()) > line.Block()) return false;
+  if (GoesOnWithSmallLetter(View(WideTextOf(previous)), View(WideTextOf(line)))) return false;
+  const zqTmpStr<wchar_t> text = WideTextOf(line);
+  return std::ranges::any_of(View(text), IsLetter) &&
+         (zqIsRowToFillIn(previous) ||
+          (zqIsRowToFillIn(line) && (EndsSentence(previous) || EndsEarly(previous, line))));
+}
+
 /// The first line of the text in the middle of which a number stands, when that does not reach it; else null.
 /// These lines keep one distance. Where that to the text above is no wider, they are full.
 zqTextLine* FirstLineRoundMiddle(const std::vector<zqTextLine*>& lines, zqTextLine& reached,
@@ -550,7 +562,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     if (previous == nullptr || isItem || isCaption || BeginsNote(*line) || zqIsFormRow(*line) ||
         zqIsFormRow(*lists.back().front(), *previous) || IsLabelInBrackets(*previous) ||
         BeginsWithLabelInBrackets(*previous, *line) || EndsEquation(*previous, line) ||
-        m_chart.AreSteps(previous->m_visRect, line->m_visRect) ||
+        m_chart.AreSteps(previous->m_visRect, line->m_visRect) || AreRowsToFillIn(*previous, *line, item) ||
         (item == nullptr &&
          (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)))) ||
         (item == nullptr && IsRow(*previous, *line, next, textEnd)) ||
