@@ -349,7 +349,10 @@ bool zqFindSLandDEContainers::SilenceDotLeaders(std::vector<zqTextRun*>& line, c
     rows.push_back({static_cast<int32_t>(at), static_cast<int32_t>(text.find_last_of('.', behind - 1) + 1)});
   }
   for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-    const Cut end = CutAt(line, row->end, -1, row->start);
+    // A blank that was added behind the dots stays with them.
+    const bool hasBlank = text.substr(static_cast<size_t>(row->end), 1) == " ";
+    Cut end = CutAt(line, row->end, 1, row->end + 1 + hasBlank);
+    if (end.run == line.size() && end.at > row->end) end = CutAt(line, row->end, -1, row->start);
     const size_t behind = line.size() - end.run;
     const Cut start = CutAt(line, row->start, 1, end.at);
     zqContainer* span = nullptr;

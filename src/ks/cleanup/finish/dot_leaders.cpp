@@ -1,12 +1,19 @@
 #include "ks/cleanup/finish/dot_leaders.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <vector>
 
+#include "foundation/letter_case.h"
 #include "foundation/win_ansi.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
+#include "model/paragraph.h"
 #include "model/text_run.h"
 
 namespace {
@@ -18,14 +25,49 @@ bool IsLeader(zqContainer& container) {
   return View(container.GetDirectKey(zqKeyAlternateText)) == L" " && IsDotted(container);
 }
 
-/// The words on both sides of the row stay apart.
-void KeepGapAt(zqCSO& leader, zqCSO& block) {
+bool IsSaid(const zqTextRun* run) { return !ConsistsOf(View(run->m_text), zqLeaderSigns); }
+
+/// Whether dots are there to write on: nothing stands behind them in their row, or the name of the next such
+/// place, as in "Date ........ Place ........". Else they lead on to a value.
+bool AreToWriteOn(const zqTextRun& dots, const std::vector<zqTextRun*>& page) {
+  std::vector<const zqTextRun*> behind;
+  std::ranges::copy_if(page, std::back_inserter(behind), [&](const zqTextRun* run) {
+    return run->m_visRect.left >= dots.m_visRect.right && !ConsistsOf(View(run->m_text), " \xA0") &&
+           4 * std::abs(run->m_baseline.y - dots.m_baseline.y) <= EmOf(dots);
+  });
+  std::ranges::stable_sort(behind, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
+  const auto next = std::ranges::find_if(behind, IsSaid);
+  return next == behind.end() ||
+         (!IsSaid(behind.back()) && std::ranges::any_of(View((*next)->m_unicode), IsLetter));
+}
+
+/// A field tells by itself what it is.
+bool HasField(const zqTextRun& dots, const std::vector<zqCSO*>& fields) {
+  zqRect place = dots.m_visRect;
+  place.top = dots.m_baseline.y - EmOf(dots);
+  return std::ranges::any_of(fields,
+                             [&](const zqCSO* field) { return RectsOverlap(field->m_visRect, place); });
+}
+
+/// Lets the words before the dots tell of a place to write on. Those on both sides stay apart.
+void TellOf(zqCSO& leader, zqCSO& block, const std::vector<zqTextRun*>& page,
+            const std::vector<zqCSO*>& fields) {
   const std::vector<zqTextRun*> runs = zqRunsOf(block, zqTypeArtifact);
   const auto isInside = [&leader](const zqTextRun* run) { return run->IsInTree(&leader); };
   const auto first = std::find_if(runs.begin(), runs.end(), isInside);
-  if (first == runs.begin() || std::all_of(first, runs.end(), isInside)) return;
+  if (first == runs.begin() || first == runs.end()) return;
   zqTextRun& before = **(first - 1);
-  if (!View(before.m_text).ends_with(' ')) before.m_appendSpace = true;
+  const auto last = std::find_if_not(first, runs.end(), isInside);
+  const bool isEntry = !block.IsOfType(zqTypeParagraph) ||
+                       static_cast<zqParagraph&>(block).Type() == zqTextTocItem;  // of the contents
+  // A series of numbers goes on behind its dots.
+  const bool isNamed =
+      std::ranges::any_of(View(before.m_unicode), [](wchar_t c) { return IsLetter(c) || c == L':'; });
+  const bool isGap =
+      isNamed && !isEntry && IsUpright(**first) && AreToWriteOn(**(last - 1), page) &&
+      std::none_of(first, last, [&](const zqTextRun* dots) { return HasField(*dots, fields); });
+  if (isGap) before.AddGap(false);
+  if (last != runs.end() && (isGap || !View(before.m_text).ends_with(' '))) before.m_appendSpace = true;
 }
 
 }  // namespace
@@ -35,13 +77,15 @@ zqRemoveDotLeaders::zqRemoveDotLeaders(uint32_t onMask, uint32_t exceptMask) : z
 }
 
 bool zqRemoveDotLeaders::Process(zqCSO* page) {
+  const std::vector<zqTextRun*> runs = zqRunsOf(*page);
+  const std::vector<zqCSO*> fields = zqCollect(*page, zqTypeAnnot);
   for (zqContainer* span : zqCollect<zqContainer>(*page, zqTypeContainer, zqTypeArtifact)) {
     if (!IsLeader(*span)) continue;
     // A paragraph of nothing but dots keeps them: without text it would be none, and have a record all the
     // same.
     zqCSO* const block = span->GetMy(zqTypeParagraph | zqTypeTableCell);
     if (block == nullptr || IsDotted(*block)) continue;
-    KeepGapAt(*span, *block);
+    TellOf(*span, *block, runs, fields);
     zqArtifact* const artifact = zqPlace(zqNewArtifact(zqArtLayout), *span, &zqCSO::InsertBefore);
     if (artifact == nullptr || !zqMoveKids(*span, *artifact) || !zqCSO::Delete(span, true))
       return SetError(zqStatusNoMemory);
