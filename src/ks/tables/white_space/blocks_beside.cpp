@@ -429,7 +429,7 @@ std::vector<Block> AddressFrom(std::span<const Band> bands, size_t& next) {
   size_t end = next;
   OneDSet text;
   do text += bands[end].cells;
-  while (++end < bands.size() && goesOn(end));
+  while (++end < bands.size() && (goesOn(end) || ShareColumns(bands[end - 1], bands[end])));
 
   const auto isAddress = [](Block& block) {
     std::ranges::stable_sort(block.lines, {}, [](zqTextLine* one) { return PlaceOf(*one).top; });
