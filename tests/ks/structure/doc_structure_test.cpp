@@ -567,6 +567,18 @@ TEST_F(DocStructure, ArticlesAreHeadedInBoldTypeHoweverCloseTheTextStands) {
   EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
+TEST_F(DocStructure, TheLastSumOfABillIsNoTitle) {
+  constexpr Style kBold{"Serif-Bold", 10};
+  Add("Bill", {"Serif-Bold", 14});
+  Add("Net 286.70 EUR");
+  Add("VAT 20 % 57.34 EUR");
+  Add("Total 344.04 EUR", kBold);
+  Add("text");
+  Add("Release 10.04", kBold);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Bill P:Net P:VAT P:Total P:text Sect[H2:Release P:text]]");
+}
+
 TEST_F(DocStructure, CountedTitlesWithAColonAreNoNamesWithValues) {
   constexpr Style kBold{"Serif-Bold", 10};
   for (const char* title : {"Part 1: Money", "Article 1: Wages", "Part 2: Time", "Article 2: Hours"}) {

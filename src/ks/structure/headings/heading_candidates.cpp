@@ -63,6 +63,17 @@ bool IsRunningText(const zqPGData& record) {
   return HoldsTwoSentences(View(record.m_unicode.Get())) && IsSentence(record.m_text);
 }
 
+/// "Total due 344.04 EUR": the last of the sums of a bill may be bold.
+bool IsNameWithSum(std::wstring_view text) {
+  constexpr std::wstring_view kPoints = L".,", kDigits = L"0123456789";
+  constexpr size_t kLongestCurrency = 4, kCents = 2;  // " EUR"
+  const size_t end = text.find_last_of(kDigits) + 1;  // 0 without any
+  const size_t point = text.find_last_of(kPoints, end);
+  return point != text.npos && point > 0 && end == point + 1 + kCents && IsPlainDigit(text[point - 1]) &&
+         IsPlainDigit(text[point + 1]) && text.size() - end <= kLongestCurrency &&
+         std::ranges::any_of(text.substr(0, point), IsLetter);
+}
+
 /// The tests of one paragraph. Their order matters, and so do their numbers, which are points above the size
 /// of the body text where nothing else is said.
 class Judge {
@@ -131,9 +142,10 @@ class Judge {
                         FontKey(heading->Font()) == FontKey(m_record.m_font);
     return StandsInBrackets(View(m_record.m_unicode.Get())) && !goesOn;
   }
-  /// One of several "Place: Town Hall" below each other; the first or last in larger type may be a title.
-  /// "Article 1: Payment" counts, and may stand above "Section A: Due Dates"; "Background: Networks" may be
-  /// one of the titles above text that begins so, or "Test 1: No Load" one of those above tables.
+  /// One of several "Place: Town Hall" or "Total 50.00" below each other; the first or last in larger type
+  /// may be a title. "Article 1: Payment" counts, and may stand above "Section A: Due Dates"; "Background:
+  /// Networks" may be one of the titles above text that begins so, or "Test 1: No Load" one of those above
+  /// tables.
   bool IsNamedValue() const {
     const zqTmpStr<wchar_t> text = m_record.m_unicode.Get();
     const size_t colon = View(text).find(L':');
@@ -141,9 +153,11 @@ class Judge {
     const bool isTitle = colon != std::wstring_view::npos && value != std::wstring_view::npos &&
                          IsLetter(View(text)[value]) && m_doc.looks.AreTitles(m_record);
     const auto isOne = [this, isTitle](const zqPGData* record) {
-      return record != nullptr && record->m_page == m_record.m_page &&
-             IsNameWithValue(View(record->m_unicode.Get())) && SeriesLabelOf(*record).count.empty() &&
-             !(isTitle && StandsOutFrom(m_record, *record));
+      if (record == nullptr || record->m_page != m_record.m_page) return false;
+      const zqTmpStr<wchar_t> own = record->m_unicode.Get();
+      return IsNameWithSum(View(own)) ||
+             (IsNameWithValue(View(own)) && SeriesLabelOf(*record).count.empty() &&
+              !(isTitle && StandsOutFrom(m_record, *record)));
     };
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
