@@ -145,16 +145,19 @@ bool AddCorner(zqTable& heads, int32_t left) {
   return heads.SetCellIndices();
 }
 
-/// Whether the first row of a table says something, and nothing but words, or numbers.
-bool BeginsWith(bool numbers, zqTable& table) {
-  bool any = false;
+/// How many cells of a row say something, if that is nothing but words, or numbers behind the first one.
+int32_t CountOnly(bool numbers, zqTable& table, int32_t row = 0) {
+  int32_t count = 0;
   for (zqTableCell* cell : CellsUnder(table)) {
-    if (cell->m_rowIndex != 0 || !cell->FirstKid() || (numbers && cell->m_colIndex == 0)) continue;
-    if (std::ranges::any_of(View(WideTextOf(*cell)), IsPlainDigit) != numbers) return false;
-    any = true;
+    if (cell->m_rowIndex != row || !cell->FirstKid() || (numbers && cell->m_colIndex == 0)) continue;
+    if (std::ranges::any_of(View(WideTextOf(*cell)), IsPlainDigit) != numbers) return 0;
+    ++count;
   }
-  return any;
+  return count;
 }
+
+/// Whether the first row names columns of numbers. Two words may be a row without any.
+bool NamesNumbers(zqTable& table) { return CountOnly(false, table) > 2 && CountOnly(true, table, 1) > 1; }
 
 /// Whether rows of numbers stand an empty row or two below rows that begin with heads, with the same rules
 /// between their columns.
@@ -167,14 +170,15 @@ bool GoOnBelowEmptyRows(zqTable& upper, zqTable& lower) {
   const int64_t gap = int64_t{VisibleRectOf(lower).top} - VisibleRectOf(upper).bottom;
   const int64_t rows = std::max<int64_t>(lower.NumRows(), 1);
   return gap * rows <= 2 * int64_t{VisibleRectOf(lower).Height()} && above.size() > 2 &&
-         std::ranges::equal(above, below, isSame) && BeginsWith(false, upper) && BeginsWith(true, lower);
+         std::ranges::equal(above, below, isSame) && CountOnly(false, upper) > 0 &&
+         CountOnly(true, lower) > 0;
 }
 
 /// Whether the lower table has no heads of its own, and is none: words alone, below numbers, are the heads of
 /// what follows.
 bool MayGoOn(zqTable& upper, zqTable& lower) {
   return VisibleRectOf(lower).top > segm::Middle(VisibleRectOf(upper).YProj()) && !FirstRowStandsOut(lower) &&
-         (HoldsNoNumbers(upper) || !HoldsNoNumbers(lower));
+         (HoldsNoNumbers(upper) || !(HoldsNoNumbers(lower) || NamesNumbers(lower)));
 }
 
 /// Gives both tables the same columns, if they are parts of one.

@@ -14,6 +14,7 @@
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/tables_below.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/region.h"
 #include "model/text_line.h"
@@ -278,6 +279,12 @@ bool GoesOnAbove(zqWSTPage& page, const std::vector<zqRect>& rules, const zqRect
     if (above.top >= rule.top || !AreOfOneLength(above, rule)) continue;
     const Framed band(page, {above.bottom, rule.top, rule.left, rule.right});
     if (band.IsEmpty()) continue;
+    const auto below = std::ranges::find_if(
+        rules, [&](const zqRect& other) { return other.top > rule.top && AreOfOneLength(other, rule); });
+    if (below != rules.end() &&
+        IsAnotherTableBelow(band.Lines(),
+                            Framed(page, {rule.bottom, below->top, rule.left, rule.right}).Lines()))
+      return false;
     const int32_t end = band.IsOneRow() ? band.Lines().front().bounds.top : rule.top;
     return end - above.bottom < kNextRow;
   }
@@ -308,6 +315,9 @@ void MakeTablesBetweenRules(zqWSTPage& page) {
         closed &= rules[next].top - last.bottom >= kNextRow;
         break;
       }
+      if (bands > 0 && IsAnotherTableBelow(Framed(page, {top.bottom, last.top, top.left, top.right}).Lines(),
+                                           band.Lines()))
+        break;
       columns += band.Columns();
       last = rules[next];
       ++bands;

@@ -44,6 +44,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   MakeTablesPartedByRules(page);
   TakeHeadsIn(page);
   MakeTablesBetweenBlanks(page);
+  SeparateTablesBelowOthers(page);
   SeparateBlocksSideBySide(page, false);
   SeparateListsSideBySide(page);
   SeparateTitlesBetweenTables(page);

@@ -7,6 +7,7 @@
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/tables_below.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/region.h"
 
@@ -93,7 +94,9 @@ bool TakeHeadFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table, 
     if (place.bottom >= top || !page.rules.AcrossOthogonal(place.bottom, top, true)) continue;
     OneDSet blocks = GetSegsInRegion(*above).y;
     blocks.CloseSmallGaps(std::max(blocks.MinGapSize(), table.minLineHeight));
-    if (blocks.Count() < 2) return false;
+    if (blocks.Count() < 2 ||
+        IsAnotherTableBelow(CollectTextLines(UprightLines(*above)), MapHist(regions).matrix))
+      return false;
 
     const zqRect area = RectOver({blocks.GetLastSegm().start, top}, place.XProj());
     const auto [x, y] = GetSegsInBlock(*above, area);
@@ -146,6 +149,7 @@ bool TakeRowsFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table) 
   zqCSO* above = regions.front()->Prev();
   if (!above || !above->IsOfType(zqTypeRegion) || table.columns.Count() < 3) return false;
   const zqLineMatrix rows = CollectTextLines(UprightLines(*above));
+  if (IsAnotherTableBelow(rows, MapHist(regions).matrix)) return false;
   int32_t first = RowCount(rows), top = GetSegsInRegions(regions).y.Start();
   for (; first > 0; --first) {
     const zqWSTLine& row = rows[first - 1];

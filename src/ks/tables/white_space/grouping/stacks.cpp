@@ -7,6 +7,7 @@
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/tables_below.h"
 #include "ks/tables/white_space/verdict.h"
 
 namespace wst {
@@ -75,7 +76,9 @@ bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqCol
   std::vector<zqCSO*> members = page.objects.Find(stack.objects);
   const bool footer = IsFooter(page, stack.rect, region, text.minLineHeight);
   if (footer && IsSetSmaller(region, *members.back())) return false;
-  if (!SameAlignment(page, members, text) && (!ruled || footer)) return false;
+  if ((!SameAlignment(page, members, text) && (!ruled || footer)) ||
+      IsAnotherTableBelow(MapHist(members).matrix, CollectTextLines(UprightLines(region))))
+    return false;
 
   // A head over the right columns only must have nothing else to its left.
   constexpr int32_t kMuchWider = 1000;  // units

@@ -10,6 +10,7 @@
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/tables_below.h"
 #include "ks/tables/white_space/verdict.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "model/region.h"
@@ -18,17 +19,26 @@
 namespace wst {
 namespace {
 
-bool HasCells(const zqWSTLine& row) { return WideGaps(GetLineSegs(row), row.height) > 0; }
-
 bool IsBold(const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); }
 
-/// Whether the first row with cells names the columns of those below it.
-bool HasHead(std::span<const zqWSTLine> rows) {
+/// The first row with cells, when it names the columns of those below it.
+const zqWSTLine* HeadOf(std::span<const zqWSTLine> rows) {
   const auto head = std::ranges::find_if(rows, HasCells);
-  return head != rows.end() && std::ranges::all_of(head->lines, IsBold) &&
-         std::any_of(head + 1, rows.end(), [&](const zqWSTLine& row) {
-           return HasCells(row) && !std::ranges::all_of(row.lines, IsBold);
-         });
+  const bool isHead = head != rows.end() && std::ranges::all_of(head->lines, IsBold) &&
+                      std::any_of(head + 1, rows.end(), [&](const zqWSTLine& row) {
+                        return HasCells(row) && !std::ranges::all_of(row.lines, IsBold);
+                      });
+  return isHead ? &*head : nullptr;
+}
+
+/// Whether a name of the head stands above each column of the rows but the first.
+bool NamesColumnsOf(const zqWSTLine& head, std::span<const zqWSTLine> rows) {
+  OneDSet columns;
+  for (const zqWSTLine& row : rows)
+    if (HasCells(row)) columns += GetLineSegs(row);
+  for (int32_t i = 1; i < columns.Count(); ++i)
+    if (!(GetLineSegs(head) & columns.GetSegm(i))) return false;
+  return true;
 }
 
 zqTextBlock BlockOf(const zqLineMatrix& rows) {
@@ -79,27 +89,13 @@ zqLineMatrix RowsFrom(zqCSO& region, int32_t& own) {
   return rows;
 }
 
-/// Whether most texts of some rows stand across a gap between the columns of others.
-bool StandAcross(std::span<const zqWSTLine> rows, std::span<const zqWSTLine> others) {
-  OneDSet columns;
-  for (const zqWSTLine& other : others)
-    if (HasCells(other)) columns += GetLineSegs(other);
-  return std::ranges::any_of(Gaps(columns), [&](const zqSegm& gap) {
-    const auto stands = [&](const zqSegm& cell) { return Holds(cell, gap); };
-    const auto isAcross = [&](const zqWSTLine& row) {
-      return HasCells(row) && std::ranges::any_of(GetLineSegs(row), stands);
-    };
-    return 2 * std::ranges::count_if(rows, isAcross) > std::ranges::count_if(rows, HasCells);
-  });
-}
-
 /// A bold text of the same size, closer to the rows below it than to those above, which have other columns.
 bool IsTitleOfNextTable(const zqLineMatrix& matrix, int32_t row) {
   const zqWSTLine &above = matrix[row - 1], &title = matrix[row], &below = matrix[row + 1];
   const auto isBoldAlone = [](const zqWSTLine& line) {
     return line.lines.size() == 1 && IsBold(line.lines[0]);
   };
-  if (!isBoldAlone(title) || std::ranges::any_of(above.lines, IsBold) || isBoldAlone(below) ||
+  if (!isBoldAlone(title) || isBoldAlone(above) || isBoldAlone(below) ||
       title.bounds.top - above.bounds.bottom <= below.bounds.top - title.bounds.bottom ||
       GoesOnWithSmallLetter(View(WideTextOf(*title.lines[0].line)), View(WideTextOf(*FirstOf(below).line))))
     return false;
@@ -108,8 +104,9 @@ bool IsTitleOfNextTable(const zqLineMatrix& matrix, int32_t row) {
   const auto end = std::ranges::find_if(lower, isBoldAlone);
   const auto start = std::find_if(upper.rbegin(), upper.rend(), isBoldAlone).base();
   const std::span<const zqWSTLine> its(lower.begin(), end), others(start, upper.end());
+  const zqWSTLine* const head = HeadOf(others);
   return std::ranges::count_if(its, HasCells) > 1 && std::ranges::count_if(others, HasCells) > 1 &&
-         (StandAcross(its, others) || StandAcross(others, its)) && !AreLinesOfText(its);
+         (HaveOtherColumns(its, others) || (head && !NamesColumnsOf(*head, its))) && !AreLinesOfText(its);
 }
 
 /// One text in larger letters than the rows above and below it. Its number may stand apart.
@@ -187,8 +184,8 @@ std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region) {
     const std::span<const zqWSTLine> upper = all.subspan(start, title - start),
                                      lower = all.subspan(title + 1, end - title - 1);
     const bool headsRows = IsTable(page, lower, all);
-    const bool isGroup =
-        headsRows && HasHead(all.subspan(first, title - first)) && !HasHead(all.subspan(title + 1));
+    const zqWSTLine* const head = HeadOf(all.subspan(first, title - first));
+    const bool isGroup = headsRows && head && !HeadOf(all.subspan(title + 1)) && NamesColumnsOf(*head, lower);
     if (isGroup || (!headsRows && !IsTable(page, upper, all))) continue;
     // Closely set heads touch the letters of the title that reach below its line.
     const zqSegm height = matrix[title].bounds.YProj();
@@ -249,6 +246,25 @@ void MakeTablesOfFewRows(zqWSTPage& page, std::span<zqCSO* const> parts) {
 }
 
 }  // namespace
+
+void SeparateTablesBelowOthers(zqWSTPage& page) {
+  std::vector<zqHeldObject> regions;
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) regions.emplace_back(*region);
+  for (const zqHeldObject& held : regions) {
+    zqCSO* const region = page.objects.Find(held);
+    if (!region || !MayHoldTable(page, *region)) continue;
+    const zqLineMatrix matrix = CollectTextLines(UprightLines(*region));
+    std::vector<zqSegm> cuts;
+    size_t first = 0;  // row of the table above
+    for (size_t row = 1; row < matrix.size(); ++row) {
+      if (!HeadsAnotherTable(std::span(matrix).subspan(first), row - first)) continue;
+      const int32_t blank = Middle({matrix[row - 1].bounds.bottom, matrix[row].bounds.top});
+      cuts.emplace_back(blank, blank);
+      first = row;
+    }
+    if (!cuts.empty()) MakeTablesOfFewRows(page, CutAt(page, *region, cuts));
+  }
+}
 
 void SeparateTitlesBetweenTables(zqWSTPage& page) {
   std::vector<zqHeldObject> regions;

@@ -7,5 +7,7 @@ namespace wst {
 /// price list or a curriculum vitae. The table ends there, unless what follows are groups of rows under one
 /// head. In a list of prices the titles may be merely bold.
 void SeparateTitlesBetweenTables(zqWSTPage& page);
+/// Cuts regions up where the head of another table stands below the rows of one.
+void SeparateTablesBelowOthers(zqWSTPage& page);
 
 }  // namespace wst
