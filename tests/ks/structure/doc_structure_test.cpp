@@ -406,6 +406,23 @@ TEST_F(DocStructure, SignsThatNobodyCanNameMakeAFormula) {
   EXPECT_EQ(Analyse(), "Part[H1:Trees P:text] Part[H1:Trees P:text] Part[H1:Trees P:text P:Trees P:text]");
 }
 
+TEST_F(DocStructure, NamesAtTheSideHeadTheTextThatTheyAreReadBefore) {
+  const auto add = [&](const char* name, const Style& style) {
+    zqPGData& record = Add(name, style);
+    record.m_orientation = zqOrientCCW;
+    record.m_rect = {top, top + 600, 300, 400};
+  };
+  for (const float size : {12.0f, 8.0f}) {  // small letters tell who took a picture
+    add("Work", {"Serif-Bold", size});
+    Add("text");
+    add("School", {"Serif-Bold", size});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   Add("Water supply", kLarge);
   Add("////////////", kLarge);

@@ -434,6 +434,34 @@ TEST_F(OrderRegionsTest, ShortTextsAreReadBeforeWhatTheyName) {
   }
 }
 
+TEST_F(OrderRegionsTest, NamesThatRunUpTheEdgeAreReadBeforeTheirParts) {
+  const struct {
+    int32_t farther;  // stands the second part from the first than its lines from each other
+    const char* read;
+  } cases[] = {
+      {300, "Tessa  Paid Work  Gardener at Lund, since 2015.  School  Grammar school, left in 2006. "},
+      {0, "Tessa  Paid Work School  Gardener at Lund, since 2015. Grammar school, left in 2006. "}};
+  for (const auto& [farther, read] : cases) {
+    const auto line = [&](const char* text, int32_t top) {
+      return "\n    TextLine \"" + std::string(text) + "\" y" + std::to_string(top) + ".." +
+             std::to_string(top + 80) + " x900..4400 size=10";
+    };
+    Start(R"(Page
+  Region @title
+    TextLine "Tessa " y300..500 x1800..3000 size=20
+  Region @names
+    TextLine "Paid " y980..1180 x400..500 size=12 angle=90
+    TextLine "Work " y720..920 x400..500 size=12 angle=90
+    TextLine "School " y1700..2000 x400..500 size=12 angle=90
+  Region @texts)" +
+          line("Gardener at Lund, ", 800) + line("since 2015. ", 1100) +
+          line("Grammar school, ", 1400 + farther) + line("left in 2006. ", 1700 + farther));
+    for (const char* name : {"title", "names", "texts"}) Region(name);
+    EXPECT_EQ(Order(), read);
+    TearDown();
+  }
+}
+
 TEST_F(OrderRegionsTest, NamesMayStandOnArrows) {
   // The arrows are a drawing, and stay one.
   Start(R"(Page

@@ -590,7 +590,8 @@ void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& ca
   candidate->m_page = record.m_page;
   candidate->m_pgData = &record;
   candidate->m_slot = slot;
-  const bool looksRight = doc.looks.AreTitles(record) || doc.index.NamesContents(slot);
+  const bool looksRight =
+      doc.looks.AreTitles(record) || doc.index.NamesContents(slot) || doc.index.NamesTextBeside(slot);
   candidate->m_confidence = looksRight ? zqHeadingByLook : zqHeadingAlone;
   candidates.numberedCount += !candidate->Id().empty() || doc.series.CountSection(record);
   auto* before = LastEntry<zqDocStructure>(candidates.list);
@@ -609,15 +610,16 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       if (!doc.GoOn()) return;
       const zqPGData* const record = doc.index.CurrPGData(slot);
-      if (record == nullptr || !MayBeHeading(*record, doc.farEast) ||
+      const bool isBeside = doc.index.NamesTextBeside(slot);
+      if (record == nullptr || (!MayBeHeading(*record, doc.farEast) && !isBeside) ||
           (isInContents(slot) && !doc.index.NamesContents(slot)))
         continue;
       candidates.minLeft = std::min(candidates.minLeft, record->AsRead().left);
       candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);
 
       const Judge judge(doc, candidates, slot);
-      const bool isHeading =
-          doc.index.NamesContents(slot) || (doc.farEast ? judge.IsHeadingCJK() : judge.IsHeading());
+      const bool isHeading = isBeside || doc.index.NamesContents(slot) ||
+                             (doc.farEast ? judge.IsHeadingCJK() : judge.IsHeading());
       if (const zqSeriesLabel label = SeriesLabelOf(*record);
           doc.farEast && label.FormOf() == zqSeriesLabel::kPlain && label.count == "1") {
         if (isHeading)

@@ -206,7 +206,8 @@ class Filter {
     const zqPGData* const number = c.m_number != nullptr ? c.m_number
                                    : above != nullptr    ? above->m_pgData
                                                          : nullptr;
-    if (m_doc.index.NamesContents(c.m_slot) || (number != nullptr && IsNameBelowNumber(*number, *c.m_pgData)))
+    if (m_doc.index.NamesContents(c.m_slot) || m_doc.index.NamesTextBeside(c.m_slot) ||
+        (number != nullptr && IsNameBelowNumber(*number, *c.m_pgData)))
       return false;
     return IsNone(c) || StandsAsText(c) || (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
   }

@@ -6,6 +6,7 @@
 #include "foundation/contents_titles.h"
 #include "foundation/list.h"
 #include "ks/common/contacts.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/payloads.h"
 #include "ks/common/sentences.h"
@@ -86,6 +87,31 @@ bool zqParagraphIndex::NamesContents(uint32_t slot) const {
   if (NamesNextList(slot)) return true;
   return page.tocOrIndex && (page.firstEntry != 0 ? slot < page.firstEntry : slot == page.first) &&
          IsTitleOfContents(View(record->m_unicode.Get()));
+}
+
+bool zqParagraphIndex::NamesTextBeside(uint32_t slot) const {
+  const auto isName = [this](uint32_t at) {
+    const zqPGData *const record = CurrPGData(at), *const next = NextPGData(at);
+    const zqParagraph* const own = ParagraphOf(at);
+    if (own == nullptr || !IsSideways(record->m_orientation) || !MayBeTitle(*record)) return false;
+    if (own->Next() != nullptr && own->Next()->IsOfType(zqAnyDiagram))
+      return own->Next()->IsOfType(zqTypeTable);  // who took a picture is no title
+    return next != nullptr && next->m_page == record->m_page && !IsSideways(next->m_orientation) &&
+           next->AsRead().left >= record->AsRead().right && StandsOutFrom(*record, *next);
+  };
+  if (!isName(slot)) return false;
+  const zqPGData& own = *CurrPGData(slot);
+  const Page page = PageAt(own.m_page);
+  int32_t names = 0;
+  for (uint32_t at = page.first; at <= page.last; ++at) {
+    const zqPGData* const other = CurrPGData(at);
+    if (other == nullptr || !IsSideways(other->m_orientation) ||
+        !segm::Overlap(other->AsRead().XProj(), own.AsRead().XProj()))
+      continue;
+    if (!isName(at)) return false;
+    ++names;
+  }
+  return names > 1;
 }
 
 zqParagraphIndex::Page zqParagraphIndex::PageAt(int32_t page) const {

@@ -41,6 +41,8 @@ class zqParagraphIndex {
   bool NamesNextList(uint32_t slot) const;
   /// Whether a line stands over such a list, or over the contents or the index of its page, and names them.
   bool NamesContents(uint32_t slot) const;
+  /// Whether a line runs up or down the side of the text that it is read before, as all at that edge do.
+  bool NamesTextBeside(uint32_t slot) const;
   int32_t LastTocPage() const { return m_lastTocPage; }  ///< -1 none
 
   // Null when there is none.

@@ -6,6 +6,7 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/tree_tools.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/structure/order/arrow_steps.h"
@@ -22,6 +23,7 @@
 #include "ks/structure/order/texts_at_pictures.h"
 #include "ks/structure/order/title_of_page.h"
 #include "ks/structure/order/titles_beside.h"
+#include "ks/structure/order/upright_names.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
 #include "model/region.h"
@@ -110,6 +112,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   if (m_status == zqStatusOK && !ReadTitleFirst(order, m_pageFrame)) m_status = zqStatusNoMemory;
   KeepSentencesWhole(order, m_pageFrame);
   PutLinesToTheirs(order, m_pageFrame);
+  if (m_status == zqStatusOK && !PutUprightNamesToTheirs(order, m_pageFrame)) m_status = zqStatusNoMemory;
   if (m_status == zqStatusOK && !PutTextsToNames(order, m_pageFrame)) m_status = zqStatusNoMemory;
   const auto putToTheirs = [&] {
     if (!PutTitlesToTheirs(order, m_pageFrame)) return false;
@@ -252,8 +255,8 @@ void zqOrderRegions::ReleasePage() {
 
 void zqOrderRegions::EvaluatePageOrientAndMode(zqCSO* page) {
   Combinations counts{};
-  std::array<int32_t, 4> orientations{};
-  std::array<int32_t, zqWriteBtRl + 1> modes{};
+  std::array<int32_t, 4> orientations{}, linesTurned{};
+  std::array<int32_t, zqWriteBtRl + 1> modes{}, linesInMode{};
   for (const zqOrderElem& element : m_elements) {
     const int32_t index = CombinationIndex(*element.object);
     if (index < 0) continue;
@@ -262,12 +265,17 @@ void zqOrderRegions::EvaluatePageOrientAndMode(zqCSO* page) {
     if (orientation >= orientations.size() || mode >= modes.size()) continue;
     ++orientations[orientation];
     ++modes[mode];
+    const auto lines = static_cast<int32_t>(zqCollect(*element.object, zqTypeTextLine).size());
+    linesTurned[orientation] += lines;
+    linesInMode[mode] += lines;
   }
-  const auto most = [](const auto& values) {
-    return static_cast<int32_t>(std::max_element(values.begin(), values.end()) - values.begin());
+  // A few names at the side may be more blocks than all the text, but they have fewer lines.
+  const auto most = [](const auto& blocks, const auto& lines) {
+    const auto found = std::max_element(blocks.begin(), blocks.end()) - blocks.begin();
+    return lines[static_cast<size_t>(found)] < lines.front() ? 0 : static_cast<int32_t>(found);
   };
-  m_dominantOrientation = most(orientations);
-  m_dominantMode = most(modes);
+  m_dominantOrientation = most(orientations, linesTurned);
+  m_dominantMode = most(modes, linesInMode);
 
   // The page's own combination is the first, the others follow as they come.
   const int32_t dominant = m_dominantOrientation * kModes + m_dominantMode;
