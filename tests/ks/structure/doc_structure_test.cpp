@@ -861,6 +861,22 @@ TEST_F(DocStructure, BoldRowsOfContentsNameHeadingsAndAreNone) {
   EXPECT_EQ(HeadingLevelsFound(), "11111");
 }
 
+TEST_F(DocStructure, TitlesThatComeBackAboveTheirTextWereContents) {
+  const char* const titles[] = {"1 The Card", "1.1 Who can have one?", "1.2 What does it cost?",
+                                "1.3 Where do I get it?", "1.4 How long is it valid?"};
+  for (const char* title : titles) {
+    top += 100;
+    Add(title, {"Serif-Bold"});
+  }
+  for (const char* title : titles) {
+    top += 100;
+    Add(title, {"Serif-Bold"});
+    if (title != titles[0]) Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "12222");
+}
+
 TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {
   constexpr Style kPlain{.size = 12};
   Add("Water supply", kLarge);

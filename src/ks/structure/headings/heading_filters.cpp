@@ -199,6 +199,7 @@ class Filter {
       m_entries.insert({c->m_slot, next->m_slot});
     }
     FindBoldLists();
+    FindContentsWithoutPages();
   }
 
   bool IsFalse(const zqDocStructure& c) {
@@ -260,6 +261,36 @@ class Filter {
       if (mayBePoint) lines.push_back(c);
     }
     add();
+  }
+  /// Titles below each other, with no text between, of which most come back further on, each above its text.
+  void FindContentsWithoutPages() {
+    constexpr size_t kFewest = 4;
+    std::map<std::wstring, const zqDocStructure*> last;  // of those that say the same
+    for (const zqDocStructure* c = First(m_candidates); c != nullptr; c = NextEntry(c)) last[WordsOf(*c)] = c;
+    std::vector<const zqDocStructure*> rows;
+    size_t withText = 0, others = 0;
+    const auto add = [&] {
+      if (withText >= kFewest && withText > others)
+        for (const zqDocStructure* row : rows) m_entries.insert(row->m_slot);
+      rows.clear();
+      withText = others = 0;
+    };
+    for (const zqDocStructure* c = First(m_candidates); c != nullptr; c = NextEntry(c)) {
+      const zqDocStructure* const title = last[WordsOf(*c)];
+      const zqDocStructure* const below = NextEntry(title);
+      if (title != c) rows.push_back(c);
+      const bool headsText = below == nullptr || m_doc.index.NextPGData(title->m_slot) != below->m_pgData;
+      ++(title != c && headsText ? withText : others);
+      const zqDocStructure* const next = NextEntry(c);
+      if (next == nullptr || m_doc.index.NextPGData(c->m_slot) != next->m_pgData) add();
+    }
+  }
+  /// In small letters, without blanks.
+  static std::wstring WordsOf(const zqDocStructure& c) {
+    std::wstring words(View(c.m_pgData->m_unicode.Get()));
+    std::erase_if(words, IsWideBlank);
+    std::ranges::transform(words, words.begin(), SmallLetterOf);
+    return words;
   }
   static bool AreAlike(const zqDocStructure& a, const zqDocStructure& b) {
     constexpr float kSameSize = 0.2f;  // points
