@@ -169,11 +169,13 @@ bool HasSecNumber(const zqTextLine& line) {
   return length > 0 && text.Strspn("0123456789.") >= length && text[length - 1] == '.';
 }
 
-/// A heading after a list keeps the list's distances more often than not; its number gives it away.
+/// A heading after a list keeps the list's distances more often than not; its number gives it away. A number
+/// may also be the rest of a sentence.
 bool IsHeadingAfterItem(zqTextLine& item, zqTextLine& line) {
   const int64_t indent = int64_t{line.Start(&item.m_visRect)} - line.Start();
   const int64_t gap = int64_t{line.Before()} - line.After(&item.m_visRect);
-  return indent <= int64_t{3} * line.Block(&item.m_visRect) && gap > line.Block() && HasSecNumber(line);
+  return indent <= int64_t{3} * line.Block(&item.m_visRect) && gap > line.Block() && HasSecNumber(line) &&
+         !MayGoOnFromAbove(line);
 }
 
 bool HaveOneCentre(zqTextLine& a, zqTextLine& b) {

@@ -8,6 +8,7 @@
 
 #include "foundation/histogram.h"
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "foundation/word_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -79,6 +80,12 @@ int64_t FindWideDistance(std::vector<int64_t> distances) {
 bool BeginsWithNumber(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return text.length() > 0 && IsPlainDigit(text[0]);
+}
+
+/// Behind "3." a sentence may go on with a number in the next line.
+bool GoesOnWithNumber(const zqTextLine& item, zqTextLine& next) {
+  return !ReadCountedLabel(View(Trimmed(NarrowTextOf(item)))).label.empty() &&
+         !zqParagraphKS::BeginsItem(next);
 }
 
 /// Lines of one text hardly ever begin with the same name, as "School of Music" and "School of Arts" do.
@@ -171,7 +178,9 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     begins[i] = in <= next.Block() / 3 || !mayGoOn;
     isFull[i] = !EndsEarly(line, next, paragraph.End(&flow));
     wraps |= isFull[i] && mayGoOn;
-    const bool isNumbered = (BeginsWithNumber(line) && BeginsWithNumber(next)) || BeginAlike(line, next);
+    const bool isNumbered =
+        (BeginsWithNumber(line) && BeginsWithNumber(next) && !GoesOnWithNumber(line, next)) ||
+        BeginAlike(line, next);
     numbered += isNumbered && !isFull[i];
     // Of a text as narrow as that the column has no room beside it.
     const bool isShort = 2 * (int64_t{paragraph.End(&line.m_visRect)} - paragraph.Start(&flow)) <
