@@ -248,14 +248,14 @@ bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t 
          !EndsEarly(last, line, textEnd);
 }
 
-/// Whether all behind the label of an item is bold, and the line below it is not: its title, which the label
-/// need not look like.
+/// Whether all behind the label of an item is bold, and not all of the line below it: its title, which the
+/// label need not look like.
 bool IsTitleOfItem(zqTextLine& item, zqTextLine& line) {
   const auto runs = zqCollect<zqTextRun>(item, zqTypeTextRun),
              own = zqCollect<zqTextRun>(line, zqTypeTextRun);
   const auto isBold = [](const zqTextRun* run) { return run->Font() != nullptr && IsBoldName(run->Font()); };
-  return runs.size() > 1 && std::all_of(runs.begin() + 1, runs.end(), isBold) &&
-         std::ranges::none_of(own, isBold);
+  return std::all_of(runs.begin() + (runs.size() > 1), runs.end(), isBold) &&
+         !std::ranges::all_of(own, isBold);
 }
 
 /// An address that is too long for the rest of a line has the next one for itself, and often a colour. After
