@@ -399,6 +399,14 @@ double FontMetrics::width(std::uint32_t cid) const {
   return cid < cidWidths_.size() && cidWidths_[cid] > -1e8F ? cidWidths_[cid] : defaultWidth_;
 }
 
+GlyphBox FontMetrics::lettersIn(const GlyphBox& described) const {
+  constexpr double kLeast = 0.75;  // of the widest letter, which leaves some white beside it
+  const double widest = 1000 * (cidWidths_.empty() ? *std::ranges::max_element(widths_)
+                                                   : *std::ranges::max_element(cidWidths_));
+  if (described.empty() || std::abs(described.right - described.left) >= kLeast * widest) return described;
+  return {0, descent_ * 1000, widest, ascent_ * 1000};
+}
+
 Glyph FontMetrics::mapped(std::string_view text) const {
   const std::size_t length = cmap_->codeLength(text);
   const std::uint32_t cid = cmap_->cid(text.substr(0, length));

@@ -79,6 +79,9 @@ class FontMetrics {
   bool isType3() const { return type3_; }
   /// Of such a font.
   const GlyphBox& box() const { return box_; }
+  /// The box that the descriptor of another font gives. Some programs write that of a single letter, which
+  /// cannot hold the widest: then it reaches as high and as deep as the font says that its letters do.
+  GlyphBox lettersIn(const GlyphBox& described) const;
   double ascent() const { return ascent_; }
   double descent() const { return descent_; }
 

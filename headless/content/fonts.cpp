@@ -43,7 +43,7 @@ void fontAttrs(HostFont font, HostFontAttrs* out, std::int32_t size) {
     out->capHeight = whole(valueOf(descriptor.getKey("/CapHeight")));
     out->italicAngle = whole(valueOf(descriptor.getKey("/ItalicAngle")));
     out->stemWidth = whole(valueOf(descriptor.getKey("/StemV")));
-    if (type != "Type3") box = GlyphBox::of(descriptor.getKey("/FontBBox"));
+    if (type != "Type3") box = font->metrics().lettersIn(GlyphBox::of(descriptor.getKey("/FontBBox")));
   }
   out->ascent = whole(font->metrics().ascent() * 1000);
   out->descent = whole(font->metrics().descent() * 1000);

@@ -353,6 +353,27 @@ TEST_F(PageText, CharactersStandWhereTheFontPutsThem) {
   }
 }
 
+TEST_F(PageText, ABoxThatCannotHoldTheWidestLetterTellsNoHeight) {
+  for (const auto& [box, bottom, top] :
+       {std::tuple("[0 -153 293 450]", -216, 891), {"[0 -300 900 1007]", -300, 1007}}) {
+    const std::string descriptor =
+        "/FontDescriptor << /Ascent 891 /Descent -216 /FontBBox " + std::string(box) + " >> >>";
+    for (const std::string font :
+         {"<< /Type /Font /Subtype /TrueType /BaseFont /Thing /FirstChar 65 /Widths [900 250] " + descriptor,
+          "<< /Type /Font /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [<< /Type /Font "
+          "/Subtype /CIDFontType2 /BaseFont /Thing /W [1 [250 900]] " +
+              descriptor + "] >>"}) {
+      HostFontAttrs attrs{};
+      HostFontGetAttrs(HostTextElemGetFont(read("BT /F2 10 Tf (AB) Tj ET", font), kHostByRun, 0), &attrs,
+                       sizeof attrs);
+      EXPECT_EQ(attrs.bottom, bottom) << font;
+      EXPECT_EQ(attrs.top, top) << font;
+      HostElemRelease(std::exchange(content_, nullptr));
+      HostPageRelease(std::exchange(page_, nullptr));
+    }
+  }
+}
+
 TEST_F(PageText, GlyphsTellTheirSizeWhereTheFontTellsLies) {
   const struct {
     const char *box, *glyph;
