@@ -101,12 +101,12 @@ ArticleLabel ReadArticleLabel(std::wstring_view text) {
 
 }  // namespace
 
-std::size_t LengthOfArticleLabel(std::wstring_view text) {
+std::size_t LengthOfArticleLabel(std::wstring_view text, bool isSetOff) {
   const ArticleLabel label = ReadArticleLabel(text);
   // "Section 3.2" has a number of two parts, and "Art. 5-7" names several.
   const bool isCut = label.end < text.size() && IsCountingDigit(text[label.end]);
-  return label.closed && !isCut && label.text < text.size() && !IsSmallLetter(text[label.text]) ? label.end
-                                                                                                : 0;
+  const bool isFollowed = label.text < text.size() && !IsSmallLetter(text[label.text]);
+  return (label.closed || isSetOff) && !isCut && isFollowed ? label.end : 0;
 }
 
 bool IsArticleInWords(std::wstring_view text) {

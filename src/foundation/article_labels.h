@@ -6,7 +6,8 @@
 // Quinto", or "QUINTO:" alone.
 
 /// How far the label before the text of an article reaches, its full stop or dash included. 0 without one,
-/// and where the article is only spoken of, as in "Article 5 tells who pays".
-std::size_t LengthOfArticleLabel(std::wstring_view text);
+/// and where the article is only spoken of, as in "Article 5 tells who pays". A label that is set off from
+/// its text, such as a bold one, needs no full stop.
+std::size_t LengthOfArticleLabel(std::wstring_view text, bool isSetOff = false);
 /// Whether a text is nothing but such a label in words, as "Artículo Quinto".
 bool IsArticleInWords(std::wstring_view text);

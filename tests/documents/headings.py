@@ -283,6 +283,15 @@ def statutes(label):
     return ["BT /F 11 Tf 170 750 Td (Rules of the Harbour) Tj ET " + pages[0], pages[1]]
 
 
+def code():
+    """Articles with bold numbers, and one that has paragraphs with plain ones."""
+    def said(what, by):
+        return f"{what} by {by}, and the master of the harbour) Tj T* (lets them to all who ask him for one.) Tj 0 -24 Td"
+    parts = [f"/B 11 Tf (Art. {n}) Tj /F 11 Tf ( {said(what, 'the council')}" for n, what in enumerate(("Boats are kept", "Nets are mended", "Lamps are lit", "Piers are built"), 1)]
+    parts[2:2] = [f"(\\247 {n}. {said(what, 'those who use them')}" for n, what in enumerate(("Ropes are bought", "Hooks are cleaned", "Rafts are moved"), 1)]
+    return [f"BT 14 TL 72 720 Td {' '.join(parts)} ET"]
+
+
 def setup_guide():
     """Below each title stands a line that ends in bold type, and a command."""
     text = "(The master of the harbour sees to it that each of the boats has) ' (a lamp and a net, and that nobody leaves the pier at night.) '"
@@ -669,6 +678,8 @@ def main():
         for label in (lambda n: f"Art. {n}.", lambda n: ("PRIMERO", "SEGUNDO", "TERCERO", "CUARTO", "QUINTO", "SEXTO")[n - 1] + ".-"):
             (place / "statutes.pdf").write_text(pdf(statutes(label)))
             ruled_by.append([text.strip() for _, tag, text in elements(host, place / "statutes.pdf", place) if re.fullmatch(r"H\d", tag)])
+        (place / "code.pdf").write_text(pdf(code()))
+        coded = [text.strip() for _, tag, text in elements(host, place / "code.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "setup.pdf").write_text(pdf(setup_guide()))
         set_up = [text.strip() for _, tag, text in elements(host, place / "setup.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "examples.pdf").write_text(pdf(examples()))
@@ -842,6 +853,7 @@ def main():
             telling, ["H1 Boats", "H1 Nets", "H1 Lamps", "H1 Piers", "H1 Hooks", "H1 Masters should", "H1 Guests should", "H1 Questions"]),
         "articles in the type of their text": (
             ruled_by, [["Rules of the Harbour", *(f"Art. {n}." for n in range(1, 7))], ["Rules of the Harbour", "PRIMERO.-", "SEGUNDO.-", "TERCERO.-", "CUARTO.-", "QUINTO.-", "SEXTO.-"]]),
+        "articles with bold numbers, and no paragraphs of theirs": (coded, [f"Art. {n}" for n in range(1, 5)]),
         "commands, and lines that end in bold type": (set_up, ["Boats", "Nets", "Lamps"]),
         "numbers of examples, and what they show": (shown_by, [f"H1 EXAMPLE {n} Boat with a crew of {n + 1}" for n in range(1, 7)]),
         "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),

@@ -29,6 +29,8 @@ TEST(ArticleLabels, EndBeforeTheTextOfTheArticle) {
   for (const auto& [label, text] : cases)
     EXPECT_EQ(LengthOfArticleLabel(std::wstring(label).append(text)), label.size())
         << std::string(text.begin(), text.end());
+  EXPECT_EQ(LengthOfArticleLabel(L"Art. 10 Boats need a lamp.", true), 7U);
+  EXPECT_EQ(LengthOfArticleLabel(L"Art. 10 of the Act", true), 0U);
 }
 
 TEST(ArticleLabels, MayStandAloneInWords) {

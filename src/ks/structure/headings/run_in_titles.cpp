@@ -1,5 +1,6 @@
 #include "ks/structure/headings/run_in_titles.h"
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <set>
@@ -50,12 +51,15 @@ TitlesBySeries FindTitles(const zqParagraphIndex& index) {
 }
 
 /// The slots of "Art. 5." on the lines of their texts, and of "Artículo Quinto" above them. They count no
-/// items. Where most say no more than "Art. 5. Fees", the whole line is the title.
+/// items. Where most say no more than "Art. 5. Fees", the whole line is the title. And where these are bold,
+/// a plain "§ 2." counts the paragraphs of an article.
 std::set<uint32_t> FindArticles(const zqParagraphIndex& index) {
   constexpr size_t kFewest = 3;
   struct Articles {
     std::set<uint32_t> slots;
     size_t lines = 0;
+    bool isBold = false;
+    bool AreFound() const { return slots.size() >= kFewest && 2 * lines < slots.size(); }
   };
   std::map<zqFontKey, Articles> byFont;
   for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
@@ -64,15 +68,19 @@ std::set<uint32_t> FindArticles(const zqParagraphIndex& index) {
     const zqTmpStr<wchar_t> text = record->m_unicode.Get();
     const zqPGData* const title = record->m_title.get();
     const bool runsIn = title != nullptr && static_cast<size_t>(title->m_unicode.Get().length()) ==
-                                                LengthOfArticleLabel(View(text));
+                                                LengthOfArticleLabel(View(text), true);
     if (!runsIn && !IsArticleInWords(View(text))) continue;
-    Articles& articles = byFont[FontKey((runsIn ? *title : *record).m_font)];
+    const zqFontData& font = (runsIn ? *title : *record).m_font;
+    Articles& articles = byFont[FontKey(font)];
+    articles.isBold = IsBoldFont(font);
     articles.slots.insert(slot);
     articles.lines += runsIn && MayBeTitle(*record);
   }
+  const bool areBold = std::ranges::any_of(
+      byFont, [](const auto& group) { return group.second.isBold && group.second.AreFound(); });
   std::set<uint32_t> found;
   for (const auto& [font, articles] : byFont) {
-    if (articles.slots.size() >= kFewest && 2 * articles.lines < articles.slots.size())
+    if (articles.AreFound() && articles.isBold == areBold)
       found.insert(articles.slots.begin(), articles.slots.end());
   }
   return found;

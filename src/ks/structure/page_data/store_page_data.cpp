@@ -225,10 +225,21 @@ RunIn FindBoldTitle(const zqPGData& record, const std::vector<zqCSO*>& kids) {
   return isTitle ? title : RunIn();
 }
 
-/// "Art. 5." in the type of its text.
+/// Whether a piece of text is bold and the next one is not.
+bool IsSetOff(const std::vector<zqCSO*>& kids, size_t index) {
+  const auto isBold = [](const zqCSO* kid) {
+    const char* const font =
+        kid->IsOfType(zqTypeTextRun) ? static_cast<const zqTextRun*>(kid)->Font() : nullptr;
+    return font != nullptr && IsBoldName(font);
+  };
+  return isBold(kids[index]) && index + 1 < kids.size() && !isBold(kids[index + 1]);
+}
+
+/// "Art. 5." in the type of its text, or a bold "Art. 5".
 RunIn FindArticleLabel(const zqPGData& record, const std::vector<zqCSO*>& kids) {
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
-  const size_t length = LengthOfArticleLabel(View(text));
+  const bool isClosed = LengthOfArticleLabel(View(text)) != 0;
+  const size_t length = LengthOfArticleLabel(View(text), record.m_hasLead);
   RunIn label;
   while (label.end < length && label.cut == 0) {
     if (label.count == kids.size() || !kids[label.count]->IsOfType(zqTypeTextRun)) return {};
@@ -238,6 +249,7 @@ RunIn FindArticleLabel(const zqPGData& record, const std::vector<zqCSO*>& kids) 
     if (found == std::wstring_view::npos || found >= length) return {};
     label.end = std::min(found + View(words).size(), length);
     if (found + View(words).size() <= length) continue;
+    if (!isClosed) return {};
     // A blank that was only seen as a gap belongs to what stands before it.
     const size_t behind = std::min(View(words).find_first_not_of(L' ', length - found), View(words).size());
     for (const size_t at : {length - found, behind}) {
@@ -246,7 +258,7 @@ RunIn FindArticleLabel(const zqPGData& record, const std::vector<zqCSO*>& kids) 
     }
     return {};
   }
-  return label;
+  return isClosed || label.count == 0 || IsSetOff(kids, label.count - 1) ? label : RunIn();
 }
 
 /// Puts a title on the first line of its text into a container, and makes a record of it. Null without one.
