@@ -561,6 +561,17 @@ TEST_F(DocStructure, WhoSendsAnInvoiceHeadsNothing) {
             "P:text]]");
 }
 
+TEST_F(DocStructure, AnAnswerMayTellWhomToRing) {
+  constexpr Style kBold{"Serif-Bold", 10};
+  Add("Questions about the harbour", kLarge);
+  Add("1. When is it open?", kBold);
+  Add("Boats may come and go from 6 to 22 hours on all days of the year.");
+  Add("2. What if nobody lights the lamp?", kBold);
+  Add("Ring the office on 0500 10 20 30 within two days. Before you do so, please tell us two things:");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122");
+}
+
 TEST_F(DocStructure, ANumberedTitleMayHeadTheTextOfTheNextPage) {
   constexpr Style kBold{"Serif-Bold", 10};
   for (const char* title : {"Art. 1 Name", "Town Hall", "Art. 2 Purpose"}) {

@@ -200,7 +200,8 @@ const zqPGData* zqParagraphIndex::EndOfAddress(uint32_t slot) const {
   const zqPGData *const first = CurrPGData(slot), *line = first;
   for (int32_t i = 0; i < kMostLines && line != nullptr && line->m_page == first->m_page; ++i) {
     const zqTmpStr<wchar_t> text = Trimmed(line->m_unicode.Get());
-    if (HasTelephoneNumber(View(text))) return IsWholeSentence(View(text)) ? nullptr : line;
+    if (IsStatement(*line)) return nullptr;  // which may tell whom to ring
+    if (HasTelephoneNumber(View(text))) return line;
     if (i > 0 ? NamesTown(View(text)) : LineCount(*line) > 1 && HoldsAddress(View(text))) return line;
     if (!HasPlaceNumber(View(text))) return nullptr;
     slot = NextSlot(slot);
