@@ -22,6 +22,7 @@ struct CloseCell {
   int32_t end;
   bool apart;  ///< surely, though not all fonts tell how wide their blank is
   bool leapt;
+  bool evenly;  ///< the blank beside it is as wide
 };
 
 /// Numbers do not follow each other in a sentence. Some programs write the blanks before them, too.
@@ -31,18 +32,35 @@ bool AreNumbers(const zqTextRun& before, const zqTextRun& behind) {
   return last != left.npos && IsPlainDigit(left[last]) && first != right.npos && IsPlainDigit(right[first]);
 }
 
+/// Whether there is a blank before a text, and not only the end of a run. Numbers stand in cells.
+bool IsBlankBefore(const RunsOfRow& row, size_t i) {
+  return 2 * GapBefore(row, i) > row[i]->m_spaceWidth && !AreNumbers(*row[i - 1], *row[i]);
+}
+
+constexpr int32_t kAlike = 4;  // units
+
 /// Justified lines have wide blanks, too, but all alike.
 bool IsSpreadEvenly(const RunsOfRow& row) {
-  constexpr int32_t kAlike = 4;  // units
   int32_t narrowest = INT32_MAX, widest = 0, gaps = 0;
   for (size_t i = 1; i < row.size(); ++i) {
-    const int32_t gap = GapBefore(row, i);
-    if (2 * gap <= row[i]->m_spaceWidth || AreNumbers(*row[i - 1], *row[i])) continue;
-    narrowest = std::min(narrowest, gap);
-    widest = std::max(widest, gap);
+    if (!IsBlankBefore(row, i)) continue;
+    narrowest = std::min(narrowest, GapBefore(row, i));
+    widest = std::max(widest, GapBefore(row, i));
     ++gaps;
   }
   return gaps > 1 && widest - narrowest <= kAlike;
+}
+
+/// The same where other columns stand beside the line: then only the next blank, to either side, tells.
+bool IsSpreadEvenly(const RunsOfRow& row, size_t i) {
+  const auto isAlike = [&](size_t other) {
+    return std::abs(GapBefore(row, other) - GapBefore(row, i)) <= kAlike;
+  };
+  size_t before = i - 1, behind = i + 1;
+  if (!IsBlankBefore(row, i)) return false;
+  while (before > 0 && !IsBlankBefore(row, before)) --before;
+  while (behind < row.size() && !IsBlankBefore(row, behind)) ++behind;
+  return (before > 0 && isAlike(before)) || (behind < row.size() && isAlike(behind));
 }
 
 std::vector<RunsOfRow> RowsOf(zqCSO& page) {
@@ -89,7 +107,13 @@ std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows, const zqLeaps
                  !View(row[i]->m_unicode).starts_with(L'.');
         last = before.size();
         const bool apart = 10 * gap > 7 * EmOf(*row[i]) || numbers;
-        if (inCell) cells.push_back({number, {own.left - gap, own.left}, own.right, apart, leapt});
+        if (inCell)
+          cells.push_back({number,
+                           {own.left - gap, own.left},
+                           own.right,
+                           apart,
+                           leapt,
+                           !leapt && IsSpreadEvenly(row, i)});
       } else if (inCell) {
         cells.back().end = std::max(cells.back().end, own.right);
       }
@@ -102,7 +126,12 @@ std::vector<CloseCell> CellsOf(const std::vector<RunsOfRow>& rows, const zqLeaps
 class CloseColumn {
  public:
   CloseColumn(const std::vector<RunsOfRow>& rows, const CloseCell& cell)
-      : m_rows(rows), m_first(cell.row), m_last(cell.row), m_gap(cell.gap), m_apart(cell.apart) {}
+      : m_rows(rows),
+        m_first(cell.row),
+        m_last(cell.row),
+        m_gap(cell.gap),
+        m_apart(cell.apart),
+        m_even(cell.evenly) {}
 
   /// Takes a cell in that stands not far below the last one, with no text across in the rows between.
   bool GoesOnIn(const CloseCell& cell) {
@@ -117,9 +146,11 @@ class CloseColumn {
     m_gap = gap;
     m_last = cell.row;
     ++m_cells;
+    m_even += cell.evenly;
     return true;
   }
-  bool IsFound() const { return m_cells > 2 && m_apart; }
+  /// The last words of justified lines end at one place, and those of one length begin there, too.
+  bool IsFound() const { return m_cells > 2 && m_apart && 2 * m_even <= m_cells; }
   /// Leads it on through the rows above and below that surely have a gap at its middle, though their cells
   /// begin and end elsewhere.
   void LeadOn(const std::vector<std::vector<zqSegm>>& gaps) {
@@ -147,6 +178,7 @@ class CloseColumn {
   zqSegm m_gap;
   bool m_apart;  ///< any of its cells
   int32_t m_cells = 1;
+  int32_t m_even;  ///< of them, how many may be words of a justified line
 };
 
 }  // namespace
