@@ -7,6 +7,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/sheet_rows.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "model/text_line.h"
 
@@ -388,6 +389,20 @@ void JoinLines(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows
   }
 }
 
+/// Makes the rows of a sheet. False when it is none.
+bool JoinCellsOfSheet(const zqLineMatrix& matrix, OneDSet& rows) {
+  const std::vector<bool> goesOn = FindRowsOfSheet(matrix);
+  if (goesOn.empty()) return false;
+  for (size_t line = 1; line < matrix.size(); ++line) {
+    const int32_t edge = Middle({matrix[line - 1].bounds.bottom, matrix[line].bounds.top});
+    if (goesOn[line])
+      rows += zqSegm(matrix[line - 1].centerY, matrix[line].centerY);
+    else
+      rows -= zqSegm(edge, edge + 1);
+  }
+  return true;
+}
+
 /// Parts the rows at the rules that are drawn across all columns, however close their lines stand.
 void PartAtRules(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   for (const zqRect& rule : rules.WholeRules()) {
@@ -401,8 +416,10 @@ void PartAtRules(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& 
 }  // namespace
 
 void JoinWrappedRows(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
-  JoinLines(matrix, columns, rows);
-  JoinLinesWrittenTogether(matrix, columns, rows);
+  if (!JoinCellsOfSheet(matrix, rows)) {
+    JoinLines(matrix, columns, rows);
+    JoinLinesWrittenTogether(matrix, columns, rows);
+  }
   PartAtRules(rules, matrix, columns, rows);
 }
 
