@@ -30,8 +30,9 @@ bool IsValue(const zqWSTText& text) { return KindOf(text.text, false) == zqTextK
 }  // namespace
 
 bool IsUnfinished(std::wstring_view line) {
+  constexpr wchar_t kUpTo = L'\u2013';  // "10:00–"; alone it stands for nothing
   const size_t last = line.find_last_not_of(L" \u00A0");
-  return last != line.npos && IsOneOf(line[last], L",;-&|");
+  return last != line.npos && (IsOneOf(line[last], L",;-&|") || (last > 0 && line[last] == kUpTo));
 }
 
 bool BreaksWord(const zqWSTText* line, const zqWSTText* next) {
@@ -120,12 +121,14 @@ class CellLines {
     for (size_t column = 1; column < m_ends.size(); ++column)
       if (HoldsRunningText(column)) m_runningText.push_back(column);
     m_namesTexts = m_ends.size() == 2 && NamesTexts();
+    m_namesRunningTexts = m_ends.size() == 2 && NamesRunningTexts();
   }
 
   /// A line that goes on leaves some cell behind whose text has ended, or it ends a name whose value stands
   /// beside its last line. In a row of its own a short phrase may stand below each of another one.
   Follows ToAbove(size_t row) const {
     if (m_namesTexts && IsOnlyCell(row, 1) && StandsRightBelow(row, 1)) return Follows::kGoesOn;
+    if (IsMoreOfNamedText(row) || EndsValue(row)) return Follows::kGoesOn;
     if (std::ranges::any_of(m_runningText, [&](size_t column) { return IsOnlyCell(row, column); }))
       return Follows::kGoesOn;
     for (size_t column = 0; column < m_ends.size(); ++column)
@@ -146,6 +149,9 @@ class CellLines {
     if (ended && surely) return Follows::kGoesOn;
     return ended || maybe ? Follows::kMayGoOn : Follows::kBegins;
   }
+
+  /// Whether the line is more of a running text with its name beside it.
+  bool IsMoreOfNamedText(size_t row) const { return m_namesRunningTexts && IsOnlyCell(row, 1); }
 
   /// Whether lines set close together can be one row: the text of a cell that has ended does not begin again,
   /// no value stands below another, and no line breaks off before the next word needs it, unless that
@@ -218,6 +224,13 @@ class CellLines {
     }
     return found && above[0].first && own[0].first;
   }
+  /// Whether a line has nothing but the end of a value, as "14:00" is below "10:00–".
+  bool EndsValue(size_t row) const {
+    for (size_t column = 0; column < m_ends.size(); ++column)
+      if (IsOnlyCell(row, column) && IsValue(*m_lines[row][column].first))
+        return IsUnfinished(View(WideTextOf(*m_lines[row - 1][column].last->line)));
+    return false;
+  }
   /// Whether a line has nothing but some text below that of a cell.
   bool IsOnlyCell(size_t row, size_t column) const {
     if (!m_lines[row - 1][column].last || !m_lines[row][column].first) return false;
@@ -269,11 +282,31 @@ class CellLines {
            std::ranges::none_of(m_lines, hasSeveral);
   }
 
+  /// Whether sentences go on below most of the names that have several lines beside them, as in a CV what was
+  /// done in some years does: all that stands beside a name is one text, with its title and items.
+  bool NamesRunningTexts() const {
+    int32_t texts = 0, running = 0;
+    for (size_t first = 0, end = 1; first < m_lines.size(); first = end++) {
+      while (end < m_lines.size() && !m_lines[end][0].first) ++end;
+      if (!m_lines[first][0].first || end < first + 2) continue;
+      ++texts;
+      for (size_t row = first + 1; row < end; ++row) {
+        const zqWSTText *above = m_lines[row - 1][1].last, *own = m_lines[row][1].first;
+        if (!above || !own || !GoesOnWithSmallLetter(*above->line, *own->line) ||
+            EndsEarly(*above->line, *own->line, m_ends[1]))
+          continue;
+        ++running;
+        break;
+      }
+    }
+    return texts > 0 && 2 * running > texts;
+  }
+
   const OneDSet& m_columns;
   std::vector<int32_t> m_ends;  ///< of the text in each column
   std::vector<std::vector<CellLine>> m_lines;
   std::vector<size_t> m_runningText;  ///< the columns that hold some
-  bool m_namesTexts;                  ///< the first of two columns
+  bool m_namesTexts, m_namesRunningTexts;  ///< the first of two columns
 };
 
 /// Joins the lines that stand closer than the rows do, where the text of each row so made can be that of its
@@ -305,7 +338,8 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
   const bool areCells = 2 * within >= joined || 2 * uneven >= wrapped || alone == joined;
   if (joined + 1 == RowCount(matrix) || leaving == 0 || !areCells) return false;
   for (size_t row = 1; row < matrix.size(); ++row)
-    if (steps[row - 1] <= close) rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
+    if (steps[row - 1] <= close || cells.IsMoreOfNamedText(row))
+      rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
   return true;
 }
 
@@ -383,8 +417,9 @@ void JoinLines(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows
     zqSegm extent;
     rows.GetParentSegm(matrix[row].centerY, &extent);
     const bool touchesNext = row + 1 < matrix.size() && matrix[row + 1].centerY < extent.end;
-    if (!touchesNext &&
-        (details[row] || follows[row] == Follows::kGoesOn || (wraps && follows[row] == Follows::kMayGoOn)))
+    const bool goesOn =
+        details[row] || follows[row] == Follows::kGoesOn || (wraps && follows[row] == Follows::kMayGoOn);
+    if (cells.IsMoreOfNamedText(row) || (goesOn && !touchesNext))
       rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
   }
 }
