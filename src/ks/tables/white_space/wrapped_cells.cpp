@@ -80,13 +80,67 @@ std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
   return details;
 }
 
+namespace {
+
+/// The rows of a table from one on, and the text below them.
+class LastRow {
+ public:
+  LastRow(std::span<const zqWSTLine> matrix, size_t first, size_t end)
+      : m_matrix(matrix), m_first(first), m_end(end) {
+    if (end == matrix.size() || !StandsInCell(end)) return;
+    for (size_t line = first + 1; line + 1 < end; ++line)
+      if (StandsInCell(line) && m_matrix[line + 1].lines.size() > 1 && EndsBefore(line + 1))
+        m_wrapped.push_back(line);
+  }
+
+  /// Where it ends when its cells wrap as those of other rows do: what stands as close below it is no text of
+  /// its own.
+  size_t End() const {
+    size_t end = m_end;
+    while (end < m_matrix.size() && StandsInCell(end) &&
+           std::ranges::any_of(m_wrapped, [&](size_t line) { return IsSetAs(end, line); }))
+      ++end;
+    return end == m_end || end == m_matrix.size() || EndsBefore(end) ? end : m_end;
+  }
+
+ private:
+  int32_t StepTo(size_t line) const { return BaselineOf(m_matrix[line]) - BaselineOf(m_matrix[line - 1]); }
+  /// Whether the text below stands clearly farther off than the lines above it from each other.
+  bool EndsBefore(size_t line) const { return 8 * StepTo(line) > 9 * StepTo(line - 1); }
+  bool IsSetAs(size_t line, size_t other) const {
+    return 20 * Apart(StepTo(line), StepTo(other)) <= StepTo(other) &&
+           LookAlike(m_matrix[line].lines[0], m_matrix[other].lines[0]);
+  }
+  /// Whether a line has one text, below a cell of its row and no wider than that can be.
+  bool StandsInCell(size_t line) const {
+    constexpr int32_t kSameEdge = 6;  // units
+    if (line <= m_first || m_matrix[line].lines.size() > 1) return false;
+    size_t row = line - 1;
+    while (row > m_first && m_matrix[row].lines.size() == 1) --row;
+    const zqRect& own = m_matrix[line].lines[0].rect;
+    const std::vector<zqWSTText>& cells = m_matrix[row].lines;
+    return cells.size() > 1 &&
+           std::ranges::any_of(
+               cells, [&](const zqWSTText& cell) { return Apart(cell.rect.left, own.left) <= kSameEdge; }) &&
+           std::ranges::none_of(cells, [&](const zqWSTText& cell) {
+             return cell.rect.left > own.left + kSameEdge && cell.rect.left < own.right;
+           });
+  }
+
+  std::span<const zqWSTLine> m_matrix;
+  size_t m_first, m_end;
+  std::vector<size_t> m_wrapped;  ///< the last lines of rows whose cells wrap
+};
+
+}  // namespace
+
 int32_t EndWithDetails(std::span<const zqWSTLine> matrix, int32_t first, int32_t end) {
   const auto isDetail = [&](int32_t row) -> bool {  // as the next one shows, too
     const size_t shown = std::min<size_t>(row + 2, matrix.size()) - first;
     return FindDetails(matrix.subspan(first, shown))[row - first];
   };
   while (end < std::ssize(matrix) && isDetail(end)) ++end;
-  return end;
+  return static_cast<int32_t>(LastRow(matrix, first, end).End());
 }
 
 namespace {

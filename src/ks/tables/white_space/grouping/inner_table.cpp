@@ -121,10 +121,21 @@ class BlockSearch {
     return first;
   }
 
+  /// Whether a row with cells stands no farther below the text above it than another one before, whatever the
+  /// letters between them are.
+  bool IsSetAsOthers(int32_t row) const {
+    const auto stepTo = [&](int32_t to) {
+      return m_matrix[to].lines[0].line->BaseLine(false) - m_matrix[to - 1].lines[0].line->BaseLine(false);
+    };
+    for (int32_t other = m_seed + 1; other < row; ++other)
+      if (m_cells[row].Count() > 1 && m_cells[other].Count() > 1 && 20 * stepTo(row) <= 21 * stepTo(other))
+        return true;
+    return false;
+  }
   /// An account goes on after any gap, but for a line of text over all its columns.
   bool EndsAtGap(const OneDSet& columns, int32_t row) const {
     constexpr int32_t kAccountRowGap = 60;  // units
-    if (GapAbove(row) <= 3 * m_line) return false;
+    if (GapAbove(row) <= 3 * m_line || IsSetAsOthers(row)) return false;
     if (!m_state.manyShortRules) return true;
     return GapAbove(row) > kAccountRowGap && m_cells[row].Count() == 1 && columns.Count() != 1 &&
            United(columns, m_cells[row]).Count() == 1 &&
