@@ -6,6 +6,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/centred_rows.h"
+#include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/grouping/bands_of_text.h"
 #include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/memory.h"
@@ -58,6 +59,7 @@ class BandedRows {
     }
     columns.CloseSmallGaps(m_line / 2);
     JoinWords();
+    PartAtSeams();
   }
 
   /// Cells of unlike height show that bands are rows, above all where each is set to the middle of its row.
@@ -136,6 +138,13 @@ class BandedRows {
                }) != cell.end();
       });
     });
+  }
+
+  /// Numbers may end where the texts behind them begin.
+  void PartAtSeams() {
+    Lines lines;
+    for (const BandOfText& band : m_bands) std::ranges::copy(band.lines, std::back_inserter(lines));
+    for (const zqSegm& seam : SeamsOf(CollectTextLines(lines))) columns -= seam;
   }
 
   /// Words of a justified line stand apart, too, but never far, and only in some rows at one place.
@@ -225,11 +234,33 @@ Bands RunFrom(Bands bands, const zqRect& page) {
   return run;
 }
 
+/// Whether the lines of a band are rows, as a head and what stands closely below it: each has a text in every
+/// column, and values begin in the lower ones.
+bool HoldsRows(const zqLineMatrix& lines, const OneDSet& columns) {
+  const auto isFull = [&](const zqWSTLine& line) {
+    return std::ranges::all_of(columns, [&](const zqSegm& column) {
+      return std::ranges::any_of(line.lines,
+                                 [&](const zqWSTText& text) { return InColumn(text.rect, column); });
+    });
+  };
+  const auto hasValue = [](const zqWSTLine& line) {
+    return std::ranges::any_of(
+        line.lines, [](const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; });
+  };
+  return std::ranges::all_of(lines, isFull) && std::all_of(lines.begin() + 1, lines.end(), hasValue);
+}
+
 RowsFound RowsOf(Bands bands, const OneDSet& columns) {
   RowsFound found{{}, {}, columns};
   for (const BandOfText& band : bands) {
     Grow(found.place, band.place);
     found.rows += band.place.YProj();
+    const zqLineMatrix lines = CollectTextLines(band.lines);
+    if (!HoldsRows(lines, columns)) continue;
+    for (size_t line = 1; line < lines.size(); ++line) {
+      const int32_t edge = Middle({lines[line - 1].bounds.bottom, lines[line].bounds.top});
+      found.rows -= zqSegm(edge, edge + 1);
+    }
   }
   return found;
 }
