@@ -32,7 +32,7 @@ zqPage::ActualText* TextOf(zqPage& page, const zqCSO* object) {
 
 /// Signs that join or part the letters beside them, and are not seen.
 bool IsJoiner(std::wstring_view text) {
-  return !text.empty() && std::ranges::all_of(text, [](wchar_t c) { return c >= 0x200B && c <= 0x200F; });
+  return !text.empty() && std::ranges::all_of(text, [](wchar_t c) { return c == 0x200C || c == 0x200D; });
 }
 
 /// A joiner may be drawn as a blank, over which the next letter lies: it stands where that begins.
