@@ -1,5 +1,7 @@
 #include "ks/regions/graphics/sparse_figures.h"
 
+#include <algorithm>
+
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
@@ -46,7 +48,7 @@ class SparseSearch {
     const OneDSet bands = MakeGraphEstimProjs(graphics, 2 * CalcNormSize(rows));
     if (bands.Count() != 1) return {};
     zqSegm band = bands.GetFirstSegm();
-    if (!ConfirmFigureProj(CalcTextPotential(text, rows, bands), band)) return {};
+    if (!HoldsShape(band) || !ConfirmFigureProj(CalcTextPotential(text, rows, bands), band)) return {};
     return RectOfLine(ExtentAlong(m_page.textRect, m_horizontal), band, m_horizontal);
   }
 
@@ -83,15 +85,28 @@ class SparseSearch {
            !m_page.textRect.Contains(element.rect, kInText);
   }
 
+  /// Whether an element may be a part of a sparse figure.
+  bool MayBePart(const zqGraphicElem& element) const {
+    constexpr int32_t kInside = 95;  // percent
+    return !element.IsArtifact() && element.grType != zqGrBox && element.rect.IsValid() &&
+           m_area.Contains(element.rect, kInside) && !IsBig(element);
+  }
+
+  /// Rules between the rows of a table draw nothing, however many there are.
+  bool HoldsShape(const zqSegm& band) const {
+    constexpr int32_t kThickestRule = 12;  // units
+    return std::ranges::any_of(Principals(m_page), [&](const zqGraphicElem& element) {
+      const zqSegm across = ExtentAcross(element.rect, m_horizontal);
+      return MayBePart(element) && segm::Overlap(across, band) && segm::Length(across) > kThickestRule;
+    });
+  }
+
   /// Answers the number of elements.
   int32_t WeightedGraphicsHist(zqHistogram& profile) const {
-    constexpr int32_t kInside = 95;  // percent
     const zqElemIndex index(m_page);
     int32_t count = 0;
     for (const zqGraphicElem& element : Principals(m_page)) {
-      if (element.IsArtifact() || element.grType == zqGrBox || !element.rect.IsValid() ||
-          !m_area.Contains(element.rect, kInside) || IsBig(element) || StandsForWord(m_page, index, element))
-        continue;
+      if (!MayBePart(element) || StandsForWord(m_page, index, element)) continue;
       const zqSegm across = ExtentAcross(element.rect, m_horizontal);
       const auto covered = static_cast<int64_t>(element.location.Area());
       const int32_t weight =
