@@ -9,6 +9,7 @@
 #include "ks/links/page_number_util.h"
 #include "ks/links/words.h"
 #include "ks/text/lines/line_tools.h"
+#include "model/paragraph.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -114,6 +115,16 @@ void SeparatePageNumber(Text& text, const zqTextRun& lastRun) {
   text += number;
 }
 
+/// Without program text: what a program has answered may end in numbers as contents do.
+std::vector<zqTextLine*> LinesOfText(zqCSO& page) {
+  std::vector<zqTextLine*> lines = ParagraphLines(page);
+  std::erase_if(lines, [](const zqTextLine* line) {
+    const auto& paragraph = static_cast<const zqParagraph&>(*line->Parent());
+    return paragraph.Type() == zqTextAsItStands && paragraph.IsFormattedText(zqFormatPitch);
+  });
+  return lines;
+}
+
 }  // namespace
 
 zqPageRows::zqPageRows(zqCSO& page) : cso(page), farEastPage(IsFarEastPage(page)) { GetPageRect(); }
@@ -133,7 +144,7 @@ void zqPageRows::AlignTLines() {
   const bool glued = farEastPage && cso.NumDescendentsOfType(zqTypeArtifact) > kManyArtifacts;
   lineMatrix.clear();
   RowIndex index(lineMatrix, horizontalPage);
-  for (zqTextLine* line : ParagraphLines(cso)) {
+  for (zqTextLine* line : LinesOfText(cso)) {
     Text text = TextOf(*line, farEastPage);
     // Page numbers lie level in vertical text too.
     const bool levelNumber = !horizontalPage && !RunsDown(*line);
@@ -157,7 +168,7 @@ void zqPageRows::AlignTLines() {
 
 void zqPageRows::AlignTLines(const std::vector<zqRect>& areas) {
   lineMatrix.clear();
-  const std::vector<zqTextLine*> lines = ParagraphLines(cso);
+  const std::vector<zqTextLine*> lines = LinesOfText(cso);
   for (const zqRect& area : areas) {
     RowIndex index(lineMatrix, horizontalPage);  // knows the rows of this area only
     for (zqTextLine* line : lines) {
