@@ -661,6 +661,26 @@ TEST(Pagination, WhatStandsBesideTheNumberOfAPageRunsThoughItIsHeard) {
   }
 }
 
+// The pages of a manual may begin at any number.
+TEST(Pagination, ABoldFootNamesTheSectionOnceBesideItsPage) {
+  Document document(6);
+  std::vector<const zqPGData*> feet;
+  const char* const names[] = {"4.2. Piers", "4.3. Lights", "4.5. Boats"};
+  for (int32_t page = 0; page < 6; ++page) {
+    const char* const name = names[page / 2];
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+        .m_lineCount = 40;
+    if (page % 2 == 0) document.Add(page, name, kBody, {800, 880, 600, 1500}, 14);
+    const std::string number = std::to_string(page + 16);
+    zqPGData& foot = page % 2 == 0 ? AddSpread(document, page, {number, "Chapter 4. The harbour"}, 6200)
+                                   : AddSpread(document, page, {name, number}, 6200);
+    foot.m_font.name = "Serif-Bold";
+    feet.push_back(&foot);
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* foot : feet) EXPECT_TRUE(zqIsPageLocation(foot->m_artifactLocation));
+}
+
 TEST(Pagination, TheSecondPageOfALetterSaysItsDateAgain) {
   const std::pair<const char*, bool> cases[] = {{"Page 2 of 2", true}, {"Room 2 of 2", false}};
   for (const auto& [number, silent] : cases) {

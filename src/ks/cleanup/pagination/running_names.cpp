@@ -87,7 +87,8 @@ void zqRunningTexts::FindSingles() {
         return LineCount(*text.record) <= kMostLines &&
                (!IsSetAsHeading(text) ||
                 (!HasLargeType(text) && ((text.letters == 0 && HasNumberOfPage(text, number)) ||
-                                         (side == kFoot && IsBesideNumber(page, text, number))))) &&
+                                         (side == kFoot && (HasNumberOfPage(text, number) ||
+                                                            IsBesideNumber(page, text, number)))))) &&
                (KeepsAway(text, rows) || StandsForNumber(number, text, side) ||
                 StandsForTitle(number, text, side)) &&
                !IsCaption(text) && !IsSourceOf(page, text);
