@@ -32,10 +32,12 @@ bool IsRead(const zqCSO& run) {
   return tagged;
 }
 
-/// Whether a text stands close over or under a field, begins with it and is no wider, as its name does.
+/// Whether a text stands close over or under a field, begins with it and is no wider, as its name does. A
+/// field may have room for many lines; its name is no further away for that.
 bool MayName(const zqEdges& edges, const zqRect& text, const zqRect& field, bool below) {
-  const int32_t height = edges.Block(field), gap = below ? edges.Before(text) - edges.After(field)
-                                                         : edges.Before(field) - edges.After(text);
+  const int32_t height = std::min(edges.Block(field), 3 * edges.Block(text)),
+                gap =
+                    below ? edges.Before(text) - edges.After(field) : edges.Before(field) - edges.After(text);
   return -height < 4 * gap && gap < height && 2 * std::abs(edges.Start(text) - edges.Start(field)) < height &&
          edges.End(text) <= edges.End(field);
 }
