@@ -128,6 +128,10 @@ TEST(FieldNames, AreWhatAPersonWouldReadOut) {
        {L"Do you sail?   () Yes   () No", L"", L"Do you row?    () Yes   () No",
         L"[                           ]"},
        {L"Do you sail? Yes", L"Do you sail? No", L"Do you row? Yes", L"Do you row? No", L"Do you row?"}},
+      {"items to write in",
+       {L"Who may fetch the child?", L"  1. [                  ]", L"  2. [                  ]",
+        L"Place [        ]"},
+       {L"Who may fetch the child? 1.", L"Who may fetch the child? 2.", L"Place"}},
       {"signs and numbers only", {L"$ [      ] . 00"}, {L""}},
   };
   for (const auto& c : cases) EXPECT_EQ(NamesOn(c.page), c.expected) << c.layout;

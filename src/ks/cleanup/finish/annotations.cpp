@@ -46,7 +46,7 @@ zqFieldKind KindOf(const zqAnnot& widget) {
 }
 
 /// Gives the elements of fields what the fields are called. A name that the form brings stays. Returns the
-/// answers beside boxes.
+/// answers beside boxes, and the numbers of items.
 std::vector<zqRect> NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
   std::vector<zqFieldToName> places;
   for (const zqContainer* field : fields) {

@@ -37,7 +37,7 @@ struct Field {
   const zqAnnot* widget;
   zqCSO* cell;                  ///< of a table; null for none
   int32_t inCell;               ///< how many fields share the cell
-  zqRect answer;                ///< of a box, beside it; not valid for none
+  zqRect answer;                ///< of a box, beside it, or the number of an item; not valid for none
   zqTextRun* nameBelow = nullptr;
   std::vector<Place> places{};  ///< to choose from, the best one first
   const Place* place = nullptr;

@@ -11,5 +11,5 @@ class zqCSO;
 /// others at theirs, and one without such a text behind its predecessor. Only a field that is all that a
 /// table's cell holds stays there in any case, and a box to tick goes to the answer beside it before it is
 /// heard with that of another box. Where the order runs up the page, nobody has set one, and the texts
-/// decide. The answers are those of boxes, by field; not valid for none.
+/// decide. The answers are those of boxes, by field, or the numbers of items to fill in; not valid for none.
 void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& fields, const std::vector<zqRect>& answers);

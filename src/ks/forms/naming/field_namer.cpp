@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "ks/forms/naming/printed_texts.h"
 
 using namespace naming;
@@ -120,6 +121,8 @@ class FieldNamer : PrintedTexts {
   const Phrase* TextBehind(size_t field) const;
   const Phrase* TextBeforeBreak(size_t field) const;
   void GiveTableNames();
+  const Phrase* NumberBefore(size_t field) const;
+  void GiveItemNames();
   std::wstring BorrowedName(size_t field);
   const std::wstring& NameOf(size_t field);
   void AddQuestions();
@@ -132,6 +135,7 @@ class FieldNamer : PrintedTexts {
   /// Of boxes, to the texts beside them.
   mutable std::vector<std::optional<std::pair<int32_t, int32_t>>> m_gaps;
   std::vector<const Phrase*> m_row, m_column;       ///< by field, the texts before it and over it
+  std::vector<const Phrase*> m_numbers;             ///< by field, that of an item with nothing else
   std::map<const Phrase*, std::set<Side>> m_taken;  ///< the texts that name a field, and on which side of it
   std::set<const Phrase*> m_boxLabels;              ///< the texts of what is to tick
 };
@@ -649,6 +653,47 @@ void FieldNamer::GiveTableNames() {
   }
 }
 
+/// The "1." or "b)" right in front of a field that is all there is to the item; null where more is said.
+const Phrase* FieldNamer::NumberBefore(size_t n) const {
+  const zqRect& f = m_fields[n].rect;
+  const auto isInRow = [&](const Phrase& phrase) { return InRow(phrase.rect, f); };
+  const auto number = std::ranges::find_if(m_phrases, isInRow);
+  if (m_fields[n].IsBox() || number == m_phrases.end() ||
+      std::find_if(number + 1, m_phrases.end(), isInRow) != m_phrases.end())
+    return nullptr;
+  std::string label;
+  for (const wchar_t c : number->text) label += c < 0x80 ? static_cast<char>(c) : '?';
+  const int32_t gap = f.left - number->rect.right, em = number->Em();
+  return 2 * gap > -em && gap < 2 * em && !CountOfLabel(label).empty() ? &*number : nullptr;
+}
+
+/// "Who may fetch the child?" with "1." and "2." below, and a line to write on behind each: what is asked for
+/// is told above the first.
+void FieldNamer::GiveItemNames() {
+  std::vector<const Phrase*> numbers;
+  for (size_t i = 0; i < m_fields.size(); ++i) numbers.push_back(NumberBefore(i));
+  m_numbers.resize(m_fields.size());
+  for (size_t i = 0; i < m_fields.size(); ++i) {
+    const zqRect& f = m_fields[i].rect;
+    const Phrase* first = numbers[i];
+    size_t items = 0;
+    for (size_t k = 0; k < m_fields.size() && first != nullptr; ++k) {
+      if (numbers[k] == nullptr || std::abs(m_fields[k].rect.left - f.left) > kOwnBorder) continue;
+      ++items;
+      if (numbers[k]->baseline < first->baseline) first = numbers[k];
+    }
+    if (items < 2) continue;
+    const auto asked = std::ranges::find_if(m_upwards, [&](const Phrase* text) {
+      return text->baseline < first->rect.top && text->rect.left < f.left;
+    });
+    if (asked == m_upwards.end() || first->rect.top - (*asked)->rect.bottom > 3 * first->Em() ||
+        HasOwnField(**asked, f))
+      continue;
+    m_numbers[i] = numbers[i];
+    m_names[i] = Joined(Read(**asked, kOver, i), numbers[i]->text);
+  }
+}
+
 /// Boxes with the same answer are told apart by what is asked.
 void FieldNamer::AddQuestions() {
   std::map<std::wstring, int32_t> count;
@@ -751,6 +796,7 @@ std::vector<zqFieldName> FieldNamer::Names(zqQuestions questions) {
   for (size_t i = 0; i < m_fields.size(); ++i) m_row.push_back(RowText(i));
   for (size_t i = 0; i < m_fields.size(); ++i) m_column.push_back(ColumnText(i));
   GiveTableNames();
+  GiveItemNames();
   GiveOwnLabels(true);
   GiveOwnLabels(false);
   ReadOwnLabels();
@@ -769,7 +815,8 @@ std::vector<zqFieldName> FieldNamer::Names(zqQuestions questions) {
   for (size_t i = 0; i < m_fields.size(); ++i) {
     const auto& [distance, field, text, side] = m_labels[i];
     const bool isAnswer = m_fields[i].IsBox() && text != nullptr && (side == kBefore || side == kBehind);
-    names.push_back({std::move(m_names[i]), isAnswer ? text->rect : zqRect()});
+    const Phrase* const beside = isAnswer ? text : m_numbers[i];
+    names.push_back({std::move(m_names[i]), beside != nullptr ? beside->rect : zqRect()});
   }
   return names;
 }

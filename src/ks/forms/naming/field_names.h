@@ -25,10 +25,11 @@ struct zqFieldToName {
   bool IsBox() const { return kind == zqFieldKind::kBox; }
 };
 
-/// What a field is called. A box also has its answer, such as "Yes", where that stands beside it.
+/// What a field is called. A box also has its answer, such as "Yes", where that stands beside it, and a field
+/// that is an item of a list has its number.
 struct zqFieldName {
   std::wstring text;  ///< empty where nothing on the page speaks of the field
-  zqRect answer;      ///< not valid for none
+  zqRect answer;      ///< or number; not valid for none
 };
 
 /// Where a page has several boxes with the same answer, such as "Yes", its question can tell them apart.
