@@ -13,7 +13,8 @@ std::vector<std::wstring> TextsOf(const std::vector<zqFieldName>& names) {
 }
 
 /// A page of small pictures: a letter is a character wide and a line high. Words stand as they are, "[" to
-/// "]" is a field to write in, "()" a box to tick, "|" and "=" are ruling lines.
+/// "]" is a field to write in, "()" a box to tick, "<>" a radio button, "|" and "=" are ruling
+/// lines.
 std::vector<std::wstring> NamesOn(const std::vector<std::wstring>& rows,
                                   zqQuestions questions = zqQuestions::kReadFirst) {
   constexpr int32_t kWide = 50, kHigh = 120, kSize = 83;
@@ -32,13 +33,16 @@ std::vector<std::wstring> NamesOn(const std::vector<std::wstring>& rows,
       } else if (text.compare(from, 2, L"()") == 0) {
         to = from + 2;
         fields.push_back({{top + 15, baseline, at(from), at(to)}, zqFieldKind::kBox});
+      } else if (text.compare(from, 2, L"<>") == 0) {
+        to = from + 2;
+        fields.push_back({{top + 15, baseline, at(from), at(to)}, zqFieldKind::kBox, true});
       } else if (text[from] == L'=') {
         to = std::min(text.find_first_not_of(L'=', from), text.size());
         lines.push_back({top + 55, top + 60, at(from), at(to)});
       } else if (text[from] == L'|') {
         lines.push_back({top - kHigh / 2, top + 3 * kHigh / 2, at(from) + 22, at(from) + 27});
       } else if (text[from] != L' ') {
-        to = std::min(text.find_first_of(L" [(|", from + 1), text.size());
+        to = std::min(text.find_first_of(L" [(|<", from + 1), text.size());
         words.push_back({{baseline - 60, baseline + 15, at(from), at(to)},
                          baseline,
                          kSize,
@@ -128,6 +132,17 @@ TEST(FieldNames, AreWhatAPersonWouldReadOut) {
        {L"Do you sail?   () Yes   () No", L"", L"Do you row?    () Yes   () No",
         L"[                           ]"},
        {L"Do you sail? Yes", L"Do you sail? No", L"Do you row? Yes", L"Do you row? No", L"Do you row?"}},
+      {"radio buttons behind their question",
+       {L"Leaves at: <> noon <> 3 pm", L"Eats with us: <> yes <> no",
+        L"Refund <> by post   - or   <> in cash"},
+       {L"Leaves at: noon", L"Leaves at: 3 pm", L"Eats with us: yes", L"Eats with us: no", L"Refund, by post",
+        L"Refund, in cash"}},
+      {"radio buttons below their question",
+       {L"Will you come again?", L"<> Yes", L"<> Perhaps", L"", L"What did you see?", L"() Ships  () Maps"},
+       {L"Will you come again? Yes", L"Will you come again? Perhaps", L"Ships", L"Maps"}},
+      {"the same answers below two questions",
+       {L"Do you sail?", L"() Yes   () No", L"Do you row?", L"() Yes   () No"},
+       {L"Do you sail? Yes", L"Do you sail? No", L"Do you row? Yes", L"Do you row? No"}},
       {"items to write in",
        {L"Who may fetch the child?", L"  1. [                  ]", L"  2. [                  ]",
         L"Place [        ]"},

@@ -51,7 +51,7 @@ std::vector<zqRect> NameFields(zqCSO& page, const std::vector<zqContainer*>& fie
   std::vector<zqFieldToName> places;
   for (const zqContainer* field : fields) {
     const auto& widget = static_cast<const zqAnnot&>(*field->FirstKid(true));
-    places.push_back({widget.m_visRect, KindOf(widget)});
+    places.push_back({widget.m_visRect, KindOf(widget), widget.m_kind == zqAnnotRadioButton});
   }
   const std::vector<zqFieldName> names = NamesOfFields(page, places, zqQuestions::kReadFirst);
   std::map<zqFieldKind, size_t> count;

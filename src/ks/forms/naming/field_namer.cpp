@@ -37,6 +37,9 @@ bool IsNumberSign(const std::wstring& text) {
          (text.back() == L'.' || text.back() == L'\u00B0' || text.back() == L'\u00BA');
 }
 
+/// Whether a text ends as a question does that is answered beside or below it.
+bool Asks(const Phrase& phrase) { return phrase.text.back() == L'?' || phrase.text.back() == L':'; }
+
 enum Side { kBefore, kBehind, kOver, kUnder };
 constexpr Side kOpposite[] = {kBehind, kBefore, kUnder, kOver};
 
@@ -125,6 +128,7 @@ class FieldNamer : PrintedTexts {
   void GiveItemNames();
   std::wstring BorrowedName(size_t field);
   const std::wstring& NameOf(size_t field);
+  const Phrase* QuestionOver(size_t field) const;
   void AddQuestions();
   const Phrase* CaptionUnder(size_t field) const;
   void AddCaptions();
@@ -694,7 +698,24 @@ void FieldNamer::GiveItemNames() {
   }
 }
 
-/// Boxes with the same answer are told apart by what is asked.
+/// What is asked above a box, with nothing but other answers between.
+const Phrase* FieldNamer::QuestionOver(size_t n) const {
+  constexpr int32_t kFarthest = 10;  // lines
+  const zqRect& box = m_fields[n].rect;
+  const auto isOver = [&](const Phrase* text) {
+    return text->rect.bottom <= box.top + text->Em() / 2 && text->rect.left < box.right &&
+           !m_boxLabels.contains(text);
+  };
+  const auto found = std::ranges::find_if(m_upwards, isOver);
+  if (found == m_upwards.end()) return nullptr;
+  const Phrase& text = **found;
+  const zqSegm way(text.rect.bottom, box.top);
+  const bool asks = Asks(text) && segm::Length(way) < kFarthest * text.Em() &&
+                    !m_textFields.Any({text.rect.left, box.right}, way, [](const zqRect&) { return true; });
+  return asks && !HasOwnField(text, box) ? &text : nullptr;
+}
+
+/// Radio buttons are heard with what is asked, and so are boxes that have the same answer.
 void FieldNamer::AddQuestions() {
   std::map<std::wstring, int32_t> count;
   for (size_t i = 0; i < m_fields.size(); ++i) count[m_names[i]] += m_fields[i].IsBox();
@@ -703,7 +724,9 @@ void FieldNamer::AddQuestions() {
     // "Family   70 EUR [ ]"
     const Phrase* const label = m_labels[i].side == kBefore ? m_labels[i].text : nullptr;
     const bool isAmount = label != nullptr && IsAmount(label->text);
-    if (!m_fields[i].IsBox() || (count[answers[i]] < 2 && HasWord(answers[i]) && !isAmount)) continue;
+    const bool isChoice = m_fields[i].isRadio && m_labels[i].text != nullptr;
+    if (!m_fields[i].IsBox() || (count[answers[i]] < 2 && HasWord(answers[i]) && !isAmount && !isChoice))
+      continue;
     const Phrase *question = nullptr, *behind = nullptr;
     const zqRect& box = m_fields[i].rect;
     for (const Phrase& phrase : m_phrases) {
@@ -711,6 +734,10 @@ void FieldNamer::AddQuestions() {
       const auto sides = m_taken.find(&phrase);
       const bool isTaken = sides != m_taken.end() && sides->second != std::set{kOver};
       if (!phrase.hasWord || !InRow(phrase.rect, box) || isTaken) continue;
+      // "[ ] by post - or [ ] by mail"
+      const bool isBetween =
+          isChoice && !Asks(phrase) && HasFieldBetween(INT32_MIN, phrase.rect.left, phrase.rect);
+      if (isBetween) continue;
       if (phrase.rect.Center().x < box.left &&
           (question == nullptr || phrase.rect.right > question->rect.right))
         question = &phrase;
@@ -724,6 +751,8 @@ void FieldNamer::AddQuestions() {
       m_names[i] = Joined(Read(*question, kBefore, i), answers[i]);
     else if (behind != nullptr && fromAbove)
       m_names[i] = Joined(Read(*behind, kBehind, i), answers[i]);
+    else if (const Phrase* const over = label == nullptr ? QuestionOver(i) : nullptr)
+      m_names[i] = Joined(Read(*over, kOver, i), answers[i]);
   }
 }
 

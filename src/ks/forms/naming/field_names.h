@@ -20,6 +20,7 @@ enum class zqFieldKind {
 struct zqFieldToName {
   zqRect rect;
   zqFieldKind kind = zqFieldKind::kText;
+  bool isRadio = false;  ///< a box that answers a question together with others
 
   /// Something to tick, whose text stands rather behind it.
   bool IsBox() const { return kind == zqFieldKind::kBox; }
