@@ -169,6 +169,21 @@ TEST(FieldNames, AreFoundBesideLettersWithoutAWidth) {
   EXPECT_EQ(names.size(), 2);
 }
 
+TEST(FieldNames, StandOutsideTheFrameOfTheField) {
+  // Text processors draw it 1.5 mm around the room that the field has.
+  const std::vector<zqRect> frame = {
+      {1093, 1095, 472, 2104}, {1237, 1239, 472, 2104}, {1094, 1238, 471, 473}, {1094, 1238, 2103, 2105}};
+  const std::vector<zqFieldToName> field = {{{1121, 1210, 507, 2068}}};
+  const zqPrintedWord intro{{758, 831, 100, 2900}, 817, 92, L"Introduction"},
+      above{{931, 1004, 473, 901}, 990, 92, L"Nationality"},
+      before{{1130, 1203, 220, 440}, 1190, 92, L"Town"};
+  const auto nameWith = [&](const zqPrintedWord& label) {
+    return TextsOf(NamesOfFields({intro, label}, frame, field, zqQuestions::kReadFirst));
+  };
+  EXPECT_EQ(nameWith(above), Names{L"Nationality"});
+  EXPECT_EQ(nameWith(before), Names{L"Town"});
+}
+
 TEST(FieldNames, CanDoWithoutTheQuestion) {
   EXPECT_EQ(
       NamesOn({L"Do you sail?   () Yes   () No", L"Do you row?    () Yes   () No"}, zqQuestions::kLeaveOut),

@@ -10,8 +10,9 @@
 
 namespace naming {
 
-/// Ruling lines within this distance of a field are its own border.
-constexpr int32_t kOwnBorder = zqUnitsPerInch / 18;
+/// Ruling lines within this distance of a field are its own border. Text processors leave 1.5 mm between
+/// them.
+constexpr int32_t kOwnBorder = zqUnitsPerInch / 16;
 
 bool HasWord(const std::wstring& text);
 /// "70 EUR" or "Claim $75"
