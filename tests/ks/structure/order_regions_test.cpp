@@ -462,6 +462,23 @@ TEST_F(OrderRegionsTest, NamesThatRunUpTheEdgeAreReadBeforeTheirParts) {
   }
 }
 
+TEST_F(OrderRegionsTest, NamesUpTheEdgeMayBeLongerThanTheirParts) {
+  // What introduces them all is of none, and one region may hold names and texts.
+  Start(R"(Page
+  Region @title
+    TextLine "Camp " y300..500 x400..1200 size=20
+  Region @all
+    TextLine "Bring boots. " y700..780 x400..4400 size=10
+    TextLine "Tents are put up. " y1000..1080 x599..4400 size=10
+    TextLine "Supper. " y1160..1240 x599..4400 size=10
+    TextLine "Walk. " y1560..1640 x599..4400 size=10
+    TextLine "Games. " y1720..1800 x599..4400 size=10
+    TextLine "Friday " y960..1260 x500..600 size=12 angle=90
+    TextLine "Saturday " y1460..1860 x500..600 size=12 angle=90)");
+  for (const char* name : {"title", "all"}) Region(name);
+  EXPECT_EQ(Order(), "Camp  Bring boots.  Friday  Tents are put up. Supper.  Saturday  Walk. Games. ");
+}
+
 TEST_F(OrderRegionsTest, NamesMayStandOnArrows) {
   // The arrows are a drawing, and stay one.
   Start(R"(Page

@@ -32,7 +32,7 @@ std::vector<Name> NamesIn(const Objects& order) {
   Objects lines;
   for (const zqCSO* block : order) {
     const Objects own = IsOwnText(*block) ? zqKids(*block, zqTypeTextLine) : Objects();
-    if (std::ranges::all_of(own, IsTurned)) lines.insert(lines.end(), own.begin(), own.end());
+    std::ranges::copy_if(own, std::back_inserter(lines), IsTurned);
   }
   Objects fromTop = lines;
   std::ranges::stable_sort(fromTop, {}, [](const zqCSO* line) { return line->m_visRect.top; });
@@ -103,29 +103,36 @@ class Whites {
   const std::vector<Row>& m_rows;
 };
 
-/// The rows where the part of each name begins. These lie between the widest whites beside the names; nothing
-/// when they don't, for such names have nothing to do with what stands there.
+/// The rows where the part of each name begins. A name may be longer than its part, or stand anywhere beside
+/// it, but the widest white between the middles of two names parts what they name. Nothing when none is
+/// clearly the widest, for such names have nothing to do with what stands there.
 std::vector<size_t> PartsOf(const std::vector<Name>& names, const std::vector<Row>& rows) {
   const Whites whites(rows);
   const auto rowBelow = [&](int32_t height) {
     const auto isBelow = [&](const Row& row) { return row.height.start > height; };
     return static_cast<size_t>(std::ranges::find_if(rows, isBelow) - rows.begin());
   };
-  const int32_t overhang = names.front().place.Width() / 3;
+  const auto rowBelowMiddle = [&](const Name& name) { return rowBelow(name.place.Center().y); };
   std::vector<size_t> begins{0};
   for (size_t i = 1; i < names.size(); ++i) {
-    const size_t first = std::max<size_t>(rowBelow(names[i - 1].place.bottom - overhang), 1),
-                 end = rowBelow(names[i].place.top + overhang), begin = whites.Widest(first, end);
+    const size_t first = std::max<size_t>(rowBelowMiddle(names[i - 1]), 1), end = rowBelowMiddle(names[i]),
+                 begin = whites.Widest(first, end);
     if (begin >= end) return {};
     begins.push_back(begin);
   }
-  // The title of the page, and what stands above as far as the parts do from each other, is of none.
+  // The title of the page is of none, nor what stands above the first name and farther from the rest than the
+  // lines of any part from each other.
   const auto letters = [](const Row& row) { return row.letters; };
   const size_t title =
       rows.front().letters > std::ranges::max(rows | std::views::drop(1), {}, letters).letters;
-  const size_t named = rowBelow(names.front().place.top + overhang), top = whites.Widest(title + 1, named);
-  begins.front() = top < named && 5 * whites.Above(top) > 4 * whites.Above(begins[1]) ? top : title;
   const size_t end = rowBelow(names.back().place.bottom);
+  const size_t top = whites.Widest(title + 1, rowBelowMiddle(names.front()));
+  const auto isInPart = [&](size_t row) {
+    return std::ranges::count(begins, row) > 0 || 5 * whites.Above(row) <= 4 * whites.Above(top);
+  };
+  const bool isApart = top < begins[1] && rows[top - 1].height.end <= names.front().place.top &&
+                       std::ranges::all_of(std::views::iota(top + 1, std::max(top + 1, end)), isInPart);
+  begins.front() = isApart ? top : title;
   for (size_t i = 1; i < begins.size(); ++i) {
     const size_t next = i + 1 < begins.size() ? begins[i + 1] : end;
     if (!whites.Parts(begins[i], begins[i - 1] + 1, next)) return {};
@@ -141,12 +148,21 @@ bool PutUprightNamesToTheirs(Objects& order, const zqOrderFrame& frame) {
   if (names.empty()) return true;
   zqRect strip;
   for (const Name& name : names) strip.Enclose(name.place);
+  strip = Inflated(strip, -strip.Width() / 5);  // the boxes of letters are larger than they are
+  const auto isOfName = [&](const zqCSO* piece) {
+    return std::ranges::any_of(names,
+                               [&](const Name& name) { return std::ranges::count(name.lines, piece) > 0; });
+  };
+  const auto othersIn = [&](zqCSO& block) {
+    Objects own = IsOwnText(block) ? zqAllKids(block) : Objects{&block};
+    std::erase_if(own, isOfName);
+    return own;
+  };
   Objects blocks, pieces;
   for (zqCSO* block : order) {
-    const auto isIn = [&](const Name& name) { return name.lines.front()->Parent() == block; };
-    if (std::ranges::any_of(names, isIn)) continue;
+    const Objects own = othersIn(*block);
+    if (own.empty()) continue;
     blocks.push_back(block);
-    const Objects own = IsOwnText(*block) ? zqAllKids(*block) : Objects{block};
     pieces.insert(pieces.end(), own.begin(), own.end());
   }
   const bool isAtEdge = std::ranges::all_of(pieces, [&](const zqCSO* piece) {
@@ -168,7 +184,7 @@ bool PutUprightNamesToTheirs(Objects& order, const zqOrderFrame& frame) {
       if (read.back() == nullptr) return false;
     }
     for (zqCSO* block : blocks) {
-      Objects own = IsOwnText(*block) ? zqAllKids(*block) : Objects{block};
+      Objects own = othersIn(*block);
       std::erase_if(own, [&](const zqCSO* piece) { return partOf(piece) != part; });
       if (own.empty()) continue;
       const bool isWhole = own.front() == block;
