@@ -1,5 +1,6 @@
 #include "ks/links/find_addresses.h"
 
+#include "foundation/win_ansi.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/links/words.h"
@@ -95,7 +96,8 @@ zqFindUrlEmailKS::zqFindUrlEmailKS(uint32_t onMask, uint32_t exceptMask)
 
 bool zqFindUrlEmailKS::CheckForURL(const Text& word, bool farEast, zqLinkType& type, Text& uri) {
   constexpr int32_t kShortest = 8;
-  if (word.length() < kShortest) return false;
+  // Letters that the narrow text has lost would lead elsewhere.
+  if (word.length() < kShortest || word.Find(zqNoNarrowForm) >= 0) return false;
   if (const Prefix* prefix = IsURL(word)) {
     if (prefix->scheme == nullptr) return false;
     type = zqLinkUrl;

@@ -90,7 +90,9 @@ TEST(LinkWords, AddressesGetASchemeAndScriptsNoLink) {
       {"12.05.2004", ""},
       {"finished.It", ""},
       {"www.a.b", ""},
-      {"https://www", ""}};
+      {"https://www", ""},
+      {"https://harbour.example/\x1A\x1A\x1A", ""},
+      {"\x1A\x1A\x1A@harbour.example", ""}};
   for (const auto& [word, expected] : cases) {
     zqLinkType type = zqLinkSpare;
     Text uri;
