@@ -406,6 +406,27 @@ TEST_F(DocStructure, SignsThatNobodyCanNameMakeAFormula) {
   EXPECT_EQ(Analyse(), "Part[H1:Trees P:text] Part[H1:Trees P:text] Part[H1:Trees P:text P:Trees P:text]");
 }
 
+TEST_F(DocStructure, TheFactsOnATicketAreNoHeadings) {
+  constexpr Style kName{.size = 7}, kValue{"Serif-Bold", 12};
+  const auto addFacts = [&](size_t count) {
+    const std::pair<const char*, const char*> facts[] = {
+        {"DATE", "Friday, 12 March"}, {"GATE", "North"}, {"BLOCK", "Stalls, left"}};
+    for (const auto& [name, value] : std::span(facts).first(count)) {
+      Add(name, kName);
+      Add(value, kValue);
+    }
+  };
+  Add("Music from the Harbour", kLarge);
+  addFacts(3);
+  Add("How to get there", kValue);
+  Add("text");
+  TurnTo(1);
+  addFacts(1);  // a title may have such a line above it
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122");
+}
+
 TEST_F(DocStructure, NamesAtTheSideHeadTheTextThatTheyAreReadBefore) {
   const auto add = [&](const char* name, const Style& style) {
     zqPGData& record = Add(name, style);

@@ -612,7 +612,7 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       const zqPGData* const record = doc.index.CurrPGData(slot);
       const bool isBeside = doc.index.NamesTextBeside(slot);
       if (record == nullptr || (!MayBeHeading(*record, doc.farEast) && !isBeside) ||
-          (isInContents(slot) && !doc.index.NamesContents(slot)))
+          (isInContents(slot) && !doc.index.NamesContents(slot)) || doc.index.IsPartOfFact(slot))
         continue;
       candidates.minLeft = std::min(candidates.minLeft, record->AsRead().left);
       candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);

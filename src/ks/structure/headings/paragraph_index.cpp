@@ -195,6 +195,49 @@ bool zqParagraphIndex::EndsText(uint32_t slot) const {
          static_cast<float>(gap * zqPointsPerInch) < own->m_font.vSize * zqUnitsPerInch;
 }
 
+/// A plain line, no larger than the one closely below it, which is set in another way.
+bool zqParagraphIndex::NamesValueBelow(uint32_t slot) const {
+  constexpr int32_t kSameEdge = 10;  // units
+  const zqPGData *const name = CurrPGData(slot), *const value = NextPGData(slot);
+  if (name == nullptr || value == nullptr || name->m_page != value->m_page || LineCount(*name) != 1 ||
+      LineCount(*value) != 1 || IsStatement(*name) || IsStatement(*value) || IsBoldFont(name->m_font) ||
+      name->m_font.vSize > value->m_font.vSize ||
+      (FontKey(name->m_font) == FontKey(value->m_font) && name->m_colour == value->m_colour))
+    return false;
+  const zqRect upper = name->AsRead(), lower = value->AsRead();
+  const int32_t gap = lower.top - upper.bottom;
+  const bool inLine = std::abs(lower.left - upper.left) <= kSameEdge ||
+                      std::abs(lower.right - upper.right) <= kSameEdge ||
+                      std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * kSameEdge;
+  return inLine && gap >= 0 && gap <= LineHeight(*value);
+}
+
+bool zqParagraphIndex::IsPartOfFact(uint32_t slot) const {
+  constexpr int32_t kFewest = 3;
+  const auto before = [this](uint32_t at) {
+    while (at > 0 && CurrPGData(--at) == nullptr) {
+    }
+    return at;
+  };
+  const auto looksLike = [this](uint32_t a, uint32_t b) {
+    const zqPGData &one = *CurrPGData(a), &other = *CurrPGData(b);
+    return one.m_page == other.m_page && one.m_colour == other.m_colour &&
+           FontKey(one.m_font) == FontKey(other.m_font);
+  };
+  const auto countFrom = [&](uint32_t name) {
+    if (!NamesValueBelow(name)) return false;
+    int32_t facts = 1;
+    const auto isAnother = [&](uint32_t other) { return NamesValueBelow(other) && looksLike(name, other); };
+    for (uint32_t at = NextSlot(NextSlot(name)); facts < kFewest && isAnother(at);
+         at = NextSlot(NextSlot(at)))
+      ++facts;
+    for (uint32_t at = before(before(name)); facts < kFewest && isAnother(at); at = before(before(at)))
+      ++facts;
+    return facts >= kFewest;
+  };
+  return CurrPGData(slot) != nullptr && (countFrom(slot) || countFrom(before(slot)));
+}
+
 const zqPGData* zqParagraphIndex::EndOfAddress(uint32_t slot) const {
   constexpr int32_t kMostLines = 4;
   const zqPGData *const first = CurrPGData(slot), *line = first;

@@ -66,6 +66,9 @@ class zqParagraphIndex {
   /// The last words of a text: they stand as close to it as its lines do, and further from what follows. A
   /// colon leads on to that.
   bool EndsText(uint32_t slot) const;
+  /// Whether it is the name or the value of a fact, as a ticket has them: "GATE" in small letters, and right
+  /// below it "B12". Several follow each other, and no text stands between.
+  bool IsPartOfFact(uint32_t slot) const;
   /// The town or telephone number that an address ends with, which begins with "Pier Road 4"; null for other
   /// text.
   const zqPGData* EndOfAddress(uint32_t slot) const;
@@ -74,6 +77,8 @@ class zqParagraphIndex {
   zqPGData* RecordOf(const zqCSO& object) const { return CurrPGData(SlotOf(object)); }
 
  private:
+  bool NamesValueBelow(uint32_t slot) const;
+
   const zqPgPtrArray& m_records;
   const zqDgmPtrArray* const m_diagrams;
   std::vector<Page> m_pages;

@@ -175,7 +175,7 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   const bool isBeside = next != nullptr && (StandsBehindTitle(paragraph, *next, after) ||
                                             StandsBesideItsTitle(paragraph, *next, after));
   if (isBeside) next = after;
-  Use use = UseOf(paragraph, next);
+  Use use = index.IsPartOfFact(slot) ? kOther : UseOf(paragraph, next);
   if (use == kUnknown && !isBeside && index.EndsColumn(slot)) use = kLast;
   if (use == kTitle && index.IsBelowFigure(slot) && IsOnlyCentredOver(paragraph, *next)) use = kOther;
   if (use == kTitle && !StandsOutFrom(paragraph, *next) && !GoesWithNext(previous, paragraph, *next))
