@@ -8,6 +8,7 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/framed_rows.h"
 #include "ks/tables/white_space/grouping/bands_of_text.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
@@ -121,9 +122,10 @@ class Framed {
            !AreWrittenInTurn(TextsOfColumns()) && !IsTextWithLabels(m_matrix, m_line) && HoldsPlainText();
   }
 
-  /// Neither pictures nor fields, and no box round them.
+  /// Neither pictures nor fields, and no box round them or some of them.
   bool HoldsPlainText() const {
     return m_page.objects.Overlapping(m_area, zqAnyDiagram).empty() && !HasSides() &&
+           !FrameOfSome(m_page, m_matrix).IsValid() &&
            std::ranges::all_of(m_regions, [](zqCSO* region) { return FormFields(*region).empty(); });
   }
 

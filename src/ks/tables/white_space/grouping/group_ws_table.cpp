@@ -2,6 +2,7 @@
 
 #include "ks/tables/white_space/blocks_beside.h"
 #include "ks/tables/white_space/contents_blocks.h"
+#include "ks/tables/white_space/framed_rows.h"
 #include "ks/tables/white_space/grouping/between_rules.h"
 #include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
@@ -38,6 +39,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
   KeepRegionsApart(page);
   SeparateRunningRows(page);
+  SeparateFramedRows(page);
   SeparateNotesBesideRows(page);
   MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);

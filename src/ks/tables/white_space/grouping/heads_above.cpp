@@ -2,6 +2,7 @@
 
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/white_space/framed_rows.h"
 #include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/regions.h"
@@ -130,7 +131,14 @@ class Heads {
     });
   }
   void Read(const zqRect& rule) {
-    const zqRect area(rule.bottom, m_place.top, rule.left, rule.right);
+    zqRect area(rule.bottom, m_place.top, rule.left, rule.right);
+    // What has a frame of its own stands above them.
+    std::vector<zqTextLine*> all = UprightLines(m_table);
+    for (zqCSO* region : m_page.objects.Overlapping(area, zqTypeRegion))
+      std::ranges::copy(UprightLines(*region), std::back_inserter(all));
+    if (const zqRect frame = FrameOfSome(m_page, CollectTextLines(all));
+        frame.IsValid() && area.YProj().IsValInside(Middle(frame.YProj())))
+      area.top = frame.bottom;
     std::vector<zqTextLine*> lines;
     for (zqCSO* region : m_page.objects.Overlapping(area, zqTypeRegion | zqTypeTable | zqAnyDiagram)) {
       const size_t before = lines.size();

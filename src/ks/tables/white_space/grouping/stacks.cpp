@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/grouping/stacks.h"
 
 #include "ks/common/object_kinds.h"
+#include "ks/tables/white_space/framed_rows.h"
 #include "ks/tables/white_space/grouping/columned_regions.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -76,8 +77,11 @@ bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqCol
   std::vector<zqCSO*> members = page.objects.Find(stack.objects);
   const bool footer = IsFooter(page, stack.rect, region, text.minLineHeight);
   if (footer && IsSetSmaller(region, *members.back())) return false;
-  if ((!SameAlignment(page, members, text) && (!ruled || footer)) ||
-      IsAnotherTableBelow(MapHist(members).matrix, CollectTextLines(UprightLines(region))))
+  const zqLineMatrix above = MapHist(members).matrix, rows = CollectTextLines(UprightLines(region));
+  zqLineMatrix all = above;
+  all.insert(all.end(), rows.begin(), rows.end());
+  if ((!SameAlignment(page, members, text) && (!ruled || footer)) || IsAnotherTableBelow(above, rows) ||
+      FrameOfSome(page, all).IsValid())
     return false;
 
   // A head over the right columns only must have nothing else to its left.
