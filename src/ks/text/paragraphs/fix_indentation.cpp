@@ -10,6 +10,7 @@
 #include "ks/common/texts.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/paragraphs/hanging_items.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/struct_data_records.h"
@@ -368,7 +369,8 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
                          BeginsCaption(*linesBefore.front()) || !HaveSameFont(first, paragraph);
   const int32_t end = std::max(first.End(), paragraph.End());
   if ((mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), end)) ||
-      IsLastLine(*linesBefore.back(), *lines.front(), end))
+      IsLastLine(*linesBefore.back(), *lines.front(), end) ||
+      zqIsBelowHangingItem(*linesBefore.front(), *linesBefore.back(), *lines.front()))
     return true;
   // The first line of a text that goes on is full.
   if (!style.hanging && linesBefore.size() == 1 && EndsEarly(*linesBefore.front(), *lines.front()) &&

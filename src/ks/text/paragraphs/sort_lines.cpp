@@ -20,6 +20,7 @@
 #include "ks/text/lines/hanging_number.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/lines/rows_to_fill_in.h"
+#include "ks/text/paragraphs/hanging_items.h"
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
@@ -208,8 +209,9 @@ bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32
   const int64_t further = int64_t{line.Start(&item.m_visRect)} - line.Start(), height = line.Block();
   const bool apart = further > height && int64_t{line.Before()} - line.After(&last.m_visRect) >= height;
   const bool isBroken = IsFull(last) && GoesOnWithSmallLetter(View(WideTextOf(last)), View(WideTextOf(line)));
-  return 2 * further > -height && !centred && !isBroken &&
-         (EndsEarly(last, line, textEnd) || (apart && EndsSentence(last)));
+  const bool isOver = EndsEarly(last, line, textEnd) || (apart && EndsSentence(last));
+  return !isBroken &&
+         ((2 * further > -height && !centred && isOver) || zqIsBelowHangingItem(item, last, line));
 }
 
 /// A sentence may end with an acronym or a number that has a line for itself, and an address with the name of
@@ -230,21 +232,12 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
-/// Whether a line begins right where the text of an item does behind its label, and neither is typed alone.
-bool IsBelowTextOf(zqTextLine& item, zqTextLine& line) {
-  constexpr int32_t kSameEdge = 3;  // units
-  const auto runs = zqCollect<zqTextRun>(item, zqTypeTextRun),
-             own = zqCollect<zqTextRun>(line, zqTypeTextRun);
-  return runs.size() > 1 && !own.empty() && runs[1]->m_fixedPitch == own[0]->m_fixedPitch &&
-         std::abs(int64_t{line.Start(&runs[1]->m_visRect)} - line.Start()) <= kSameEdge;
-}
-
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line, or a code
 /// the last one. Whole lines of it may be stressed.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
   return int64_t{line.Start()} - line.Start(&item.m_visRect) > line.Block() / 2 &&
          !HasEquation(WideTextOf(line)) &&
-         (!line.FontDiffersFrom(&last, false) || (IsBelowTextOf(item, line) && StandsBelow(last, line))) &&
+         (!line.FontDiffersFrom(&last, false) || (zqIsBelowTextOf(item, line) && StandsBelow(last, line))) &&
          !EndsEarly(last, line, textEnd);
 }
 
