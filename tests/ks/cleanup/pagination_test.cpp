@@ -661,6 +661,22 @@ TEST(Pagination, WhatStandsBesideTheNumberOfAPageRunsThoughItIsHeard) {
   }
 }
 
+// It may be the only one that tells where to send a form.
+TEST(Pagination, AnAddressBesideTheNumberOfAPageIsHeardOnce) {
+  Document document(3);
+  std::vector<const zqPGData*> feet;
+  for (int32_t page = 0; page < 3; ++page) {
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+        .m_lineCount = 40;
+    const std::string number = "Page " + std::to_string(page + 1) + " of 3";
+    feet.push_back(
+        &AddSpread(document, page, {"Please send it to: Pier 1, 72250 Harbourtown", number}, 6200));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* foot : feet)
+    EXPECT_EQ(zqIsPageLocation(foot->m_artifactLocation), foot != feet.back());
+}
+
 // The pages of a manual may begin at any number.
 TEST(Pagination, ABoldFootNamesTheSectionOnceBesideItsPage) {
   Document document(6);

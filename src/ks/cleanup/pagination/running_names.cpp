@@ -61,7 +61,9 @@ std::wstring_view WithoutNumbers(std::wstring_view contact) {
 }
 
 /// The parts of a foot that tell how somebody is reached or paid, beside the number of its page.
-std::vector<std::wstring> ContactsIn(std::wstring_view foot) {
+std::vector<std::wstring> ContactsIn(const zqPGData& record) {
+  const zqTmpStr<wchar_t> words = record.m_unicode.Get();
+  std::wstring_view foot = View(words);
   constexpr std::wstring_view kBetween = L",;|\u2013\u2014\u2022\u00B7\u3000";
   std::vector<std::wstring> contacts;
   for (size_t end = 0; !foot.empty(); foot.remove_prefix(std::min(end + 1, foot.size()))) {
@@ -69,6 +71,8 @@ std::vector<std::wstring> ContactsIn(std::wstring_view foot) {
     const std::wstring_view part = foot.substr(0, end);
     if (IsContact(part)) contacts.push_back(SignsOf(WithoutNumbers(part)));
   }
+  for (const zqKeptText& piece : record.m_pieces)
+    if (HoldsAddress(View(piece.Get()))) contacts.push_back(SignsOf(View(piece.Get())));
   return contacts;
 }
 
@@ -553,7 +557,7 @@ void zqRunningTexts::KeepFeetOnce() {
       if (!isFoot(text)) continue;
       const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
       const std::wstring signs = SignsOf(View(words));
-      const std::vector<std::wstring> sayings = text.countsOn ? ContactsIn(View(words)) : std::vector{signs};
+      const std::vector<std::wstring> sayings = text.countsOn ? ContactsIn(*text.record) : std::vector{signs};
       // But for their numbers, those that count on are the same on all pages.
       const std::wstring key = text.countsOn ? std::to_wstring(text.words) : signs;
       if (signs.empty() || sayings.empty() || said.find(key) != said.npos) continue;
