@@ -92,6 +92,7 @@ void NoteActualTexts(zqPage& page) {
       last = std::max(last, run->m_origSerial);
       if (isJoiner) TakeNoRoom(static_cast<zqTextRun&>(*run));
     }
+    if (isJoiner) object->CalculateBounds(false, zqDefaultShift);
     if (last >= 0) page.m_actualTexts[last] = {first, text};
   }
 }

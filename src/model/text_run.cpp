@@ -144,7 +144,10 @@ void zqTextRun::GetTextString(zqTmpStr<char>& text) const {
 }
 
 void zqTextRun::AppendTextString(zqTmpStr<char>& text) const {
-  if (m_reversedChars && std::strchr(m_text, zqNoNarrowForm) == nullptr) {  // which has lost its letters
+  if (m_reversedChars && std::strchr(m_text, zqNoNarrowForm) != nullptr) {
+    // It has lost its letters, but its blanks part words.
+    for (int32_t i = m_text.length(); i-- > 0;) text += m_text[i];
+  } else if (m_reversedChars) {
     std::wstring drawn;
     for (int32_t i = 0; i < m_text.length(); ++i) drawn += static_cast<unsigned char>(m_text[i]);
     for (const wchar_t c : ReadFromRight(drawn)) text += static_cast<char>(c);

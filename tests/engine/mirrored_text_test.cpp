@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/actual_texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/obj_iter.h"
 #include "model/page.h"
 #include "model/text_run.h"
@@ -121,6 +122,9 @@ TEST(MirroredText, AJoinerStandsBetweenItsLetters) {
   static_cast<zqTextRun*>(page["blank"])->m_advance = zqAdvanceLeft;
   NoteActualTexts(static_cast<zqPage&>(*page.root));
   EXPECT_GE(page["blank"]->m_visRect.left + 1, page["before"]->m_visRect.right);
+  EXPECT_TRUE(IsDrawnBefore(page.Get<zqTextRun>("blank"), page.Get<zqTextRun>("before")));
+  // By its place later steps know whose text that is.
+  EXPECT_EQ(page["joiner"]->m_visRect, page["blank"]->m_visRect);
 }
 
 TEST(MirroredText, LettersDrawnFromTheRightAreInOrder) {

@@ -4,6 +4,7 @@
 
 #include "foundation/list.h"
 #include "foundation/onedset.h"
+#include "tests/model/page_text.h"
 #include "model/obj_list.h"
 #include "text_page.h"
 
@@ -370,6 +371,14 @@ TEST(TextRun, DirectionComesFromTheAngle) {
     EXPECT_EQ(run->Orientation(false), c.exact) << c.degrees;
     EXPECT_EQ(run->Orientation(true), c.nearest) << c.degrees;
   }
+}
+
+// Its letters have no narrow form, but where a word begins counts: a bullet may stand there.
+TEST(TextRun, ABlankBeforeAWordFromTheRightIsReadBeforeIt) {
+  const TestPage page("Page\n  TextRun \"\u0632 \" y1000..1070 x600..650 reversed @run\n");
+  zqTmpStr<char> text;
+  page.Get<zqTextRun>("run").GetTextString(text);
+  EXPECT_EQ(text[0], ' ');
 }
 
 }  // namespace

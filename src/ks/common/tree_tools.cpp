@@ -39,7 +39,11 @@ int32_t EmOf(const zqTextRun& run) {
 
 bool IsDrawnBefore(const zqTextRun& run, const zqTextRun& next) {
   const zqRect &a = run.m_visRect, &b = next.m_visRect;
-  return (run.m_advance & zqAdvanceLeft) != 0 ? a.right > b.right : a.left < b.left;
+  const bool isLeftwards = (run.m_advance & zqAdvanceLeft) != 0;
+  // A joiner stands where the letter behind it begins.
+  if (isLeftwards ? a.right == b.right : a.left == b.left)
+    return run.m_contentChars == 0 && next.m_contentChars > 0;
+  return isLeftwards ? a.right > b.right : a.left < b.left;
 }
 
 bool GoesOnAsDrawn(const zqTextRun& run, const zqTextRun& next) {
