@@ -4,8 +4,8 @@
 
 #include "foundation/list.h"
 #include "foundation/onedset.h"
-#include "tests/model/page_text.h"
 #include "model/obj_list.h"
+#include "tests/model/page_text.h"
 #include "text_page.h"
 
 namespace {

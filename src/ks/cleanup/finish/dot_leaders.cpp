@@ -65,7 +65,8 @@ void TellOf(zqCSO& leader, zqCSO& block, const std::vector<zqTextRun*>& page,
       std::ranges::any_of(View(before.m_unicode), [](wchar_t c) { return IsLetter(c) || c == L':'; });
   // In text from the right the letters of a word may be runs that are no neighbours.
   const bool isGap =
-      isNamed && !isEntry && !before.HasGlyphType(zqGlyphRightToLeft) && IsUpright(**first) && AreToWriteOn(**(last - 1), page) &&
+      isNamed && !isEntry && !before.HasGlyphType(zqGlyphRightToLeft) && IsUpright(**first) &&
+      AreToWriteOn(**(last - 1), page) &&
       std::none_of(first, last, [&](const zqTextRun* dots) { return HasField(*dots, fields); });
   if (isGap) before.AddGap(false);
   if (last != runs.end() && (isGap || !View(before.m_text).ends_with(' '))) before.m_appendSpace = true;
