@@ -107,6 +107,44 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
              : std::vector<zqCSO*>();
 }
 
+/// Where a text stands beside each row of a grid that has a single column: the meanings of the letters in a
+/// key. They stand in a column with nothing else in it. Unset when there are none.
+zqRect MeaningsBeside(zqCSO& page, const zqTblPrototype& grid) {
+  constexpr int32_t kFewest = 3;
+  constexpr int64_t kMostGap = 3;  // lines, from the grid
+  if (grid.GetNumbOfCols() != 1 || grid.GetNumbOfRows() < kFewest) return {};
+  const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
+  const zqRect& outer = grid.outerRect;
+  // Each may begin with a small letter, but only the longest is as long as the lines of a text.
+  const auto goesOn = [](zqCSO* text, zqCSO* next) {
+    return !text->IsOfType(zqTypeTextLine) || !next->IsOfType(zqTypeTextLine) ||
+           SentenceGoesOn(static_cast<zqTextLine&>(*text), static_cast<zqTextLine&>(*next));
+  };
+  zqRect column;
+  zqCSO* last = nullptr;
+  int32_t goingOn = 0;
+  for (int32_t n = 0; n < grid.GetNumbOfRows(); ++n) {
+    zqRect row;
+    grid.GetRowRect(n, nullptr, &row, 0);
+    const std::vector<zqCSO*> own = texts.In({row.top, row.bottom, outer.left, outer.right}, 50),
+                              behind =
+                                  texts.In({row.top, row.bottom, outer.right, VisibleRectOf(page).right}, 50);
+    if (own.size() != 1 || HasLongWord(View(WideTextOf(*own.front()))) || behind.empty()) return {};
+    zqCSO* const next =
+        *std::ranges::min_element(behind, {}, [](zqCSO* t) { return VisibleRectOf(*t).left; });
+    if (!AreBeside(next, own.front()) ||
+        int64_t{VisibleRectOf(*next).left} - outer.right > kMostGap * HeightOf(next))
+      return {};
+    goingOn += last != nullptr && goesOn(last, next);
+    column.Enclose(VisibleRectOf(*next));
+    last = next;
+  }
+  const int32_t line = HeightOf(last);
+  const auto near = texts.Near({column.top - line, column.bottom + line, column.left, column.right});
+  return std::ssize(near) == grid.GetNumbOfRows() && 2 * goingOn < grid.GetNumbOfRows() - 1 ? column
+                                                                                            : zqRect();
+}
+
 /// The texts right above the grid, if each stands over a column of its own, and a line of them over all. The
 /// first columns may have no head: there are the names of the rows, and their numbers.
 std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
@@ -284,6 +322,20 @@ zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid) {
   grid.AddBeam({column.top, column.bottom, column.left, column.left + 1}, 100, zqBeamVirtual);
   grid.RecalculateTable(&whole);
   return column;
+}
+
+void TakeInMeaningsBeside(zqCSO& page, zqTblPrototype& grid) {
+  constexpr int32_t kRoom = 8;  // units beside the text
+  const zqRect column = MeaningsBeside(page, grid);
+  if (!column.IsValid()) return;
+  zqRect whole = grid.outerRect;
+  const int32_t start = whole.right;
+  whole.right = column.right + kRoom;
+  const std::vector<zqSegm> rules(grid.horzLines.begin(), grid.horzLines.end());
+  for (const zqSegm& rule : rules)
+    grid.AddBeam({rule.start, rule.end, start, whole.right}, 100, zqBeamVirtual);
+  grid.AddBeam({whole.top, whole.bottom, whole.right - 1, whole.right}, 100, zqBeamVirtual);
+  grid.RecalculateTable(&whole);
 }
 
 void RuleNames(const zqRect& names, const zqTblPrototype& grid, const zqList& beams) {

@@ -22,6 +22,10 @@ zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid);
 /// Leads the rules between the rows on to that column, once all of them are among the page's beams.
 void RuleNames(const zqRect& names, const zqTblPrototype& grid, const zqList& beams);
 
+/// Makes the texts beside the rows of a key, whose frames hold its letters alone, the second column of the
+/// grid.
+void TakeInMeaningsBeside(zqCSO& page, zqTblPrototype& grid);
+
 /// A ruled row that stands by itself, as the totals of a table do.
 struct zqRowApart {
   zqRect rect;

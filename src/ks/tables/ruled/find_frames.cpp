@@ -142,6 +142,7 @@ int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params
   if (m_start.tagging) {
     TakeInHeadsAbove(m_page, grid);
     names = TakeInNamesBeside(m_page, grid);
+    TakeInMeaningsBeside(m_page, grid);
     TakeInRowBelow(m_page, m_rowsApart, grid);
   }
   zqTable* table = nullptr;
