@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/lines/texts_whole.h"
@@ -35,6 +37,22 @@ void SelectInto(std::vector<Candidate>& sorted, std::vector<Candidate> group) {
     }
     sorted.push_back(*best);
     group.erase(best);
+  }
+}
+
+/// What stands first in its row is read first, also where its baseline is lower, as that of a title is than
+/// the small letters at its end; but it does not break into a sentence that began in a row above.
+void ReadAlongRows(std::vector<Candidate>& sorted) {
+  const auto lineAt = [&](size_t at) -> zqTextLine& { return static_cast<zqTextLine&>(*sorted[at].object); };
+  for (size_t i = 1; i < sorted.size(); ++i) {
+    zqTextLine& line = lineAt(i);
+    size_t place = i;
+    for (size_t at = i;
+         at-- > 0 && line.End() <= line.Start(&lineAt(at).m_visRect) && AreInRow(line, lineAt(at));)
+      if (at == 0 || !SentenceGoesOn(lineAt(at - 1), lineAt(at))) place = at;
+    const auto begin = sorted.begin();
+    std::rotate(begin + static_cast<ptrdiff_t>(place), begin + static_cast<ptrdiff_t>(i),
+                begin + static_cast<ptrdiff_t>(i) + 1);
   }
 }
 
@@ -111,7 +129,10 @@ bool zqOrderTextLines::OrderTextLines(zqCSO* container) {
     SelectInto(sorted, {from, next});
     from = next;
   }
-  if (!form) KeepTextsWhole(sorted);
+  if (!form) {
+    ReadAlongRows(sorted);
+    KeepTextsWhole(sorted);
+  }
 
   std::vector<bool> placed(all.size());
   size_t at = 0;  // the first in the document that has no place yet

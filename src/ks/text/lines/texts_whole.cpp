@@ -83,11 +83,13 @@ class Texts {
   }
 
   /// Whether all between two lines of a text stands beside the whole of it. The end of a line may be a piece
-  /// of its own, and the number of an item says nothing without it.
+  /// of its own, and the number of an item says nothing without it, unless it is as high as both lines.
   bool AreTextsBeside(size_t first, size_t last, size_t next) const {
     if (IsLineBetween(last, next)) return false;
     const auto isBeside = [&](zqTextLine* other) {
-      return (IsNote(other) || HasLongWord(View(WideTextOf(*other)))) &&
+      const bool isAtBoth =
+          other->Before() < m_lines[last]->Middle() && other->After() > m_lines[next]->Middle();
+      return (isAtBoth || IsNote(other) || HasLongWord(View(WideTextOf(*other)))) &&
              std::all_of(At(first), At(last), [&](zqTextLine* line) { return AreBeside(*line, *other); });
     };
     return std::all_of(At(last + 1), At(next), isBeside);
