@@ -126,6 +126,14 @@ TEST(GraphicsStage, TellsDecorationFromContent) {
   }
 }
 
+TEST(GraphicsStage, ATitleMayStandOnATabAtTheEdgeOfAFrame) {
+  const zqRect frame(2650, 3850, 500, 4600);
+  GraphicsPage p(Box(frame, "linewidth=8") + Box({2656, 2900, 560, 1500}, "fill=black @tab") +
+                 Lines(2740, 1, 700, 1200, "fill=white") + TextWithGap());
+  p.Frame(frame, 8);
+  EXPECT_EQ(p.Process()["tab"].grType, zqGrTextBox);
+}
+
 TEST(GraphicsStage, AFrameMayLeaveRoomForALogo) {
   const std::string top = "0,4200,400,1,700,400,1,700,4700";
   for (const auto& [rest, isFrame] :

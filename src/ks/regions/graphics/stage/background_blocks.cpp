@@ -168,8 +168,10 @@ void FindGraphicsOnBlock(const zqRegionPage& page, const zqElemIndex& index, zqG
       continue;
     const zqComplex& otherShape = *other->GetLocationPtr();
     if (!(otherShape & shape) || (HasText(box) && StandsForWord(page, index, *other))) continue;
-    if (other->grType == zqGrTextBox && !(otherShape & Inflated(box.rect, -PenOf(page))))
-      continue;  // beside it
+    // Another box beside it, or the frame that a title stands in, only touches it.
+    if ((other->grType == zqGrTextBox || (HasText(box) && other->rect.Contains(box.rect, 100))) &&
+        !(otherShape & Inflated(box.rect, -PenOf(page))))
+      continue;
     if (RunsAlongEdge(page, *other, box.rect) && !IsAxisOf(page, index, *other, box)) {
       if (!other->IsLine()) found.borders.push_back(other);
       continue;

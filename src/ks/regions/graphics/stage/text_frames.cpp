@@ -29,11 +29,17 @@ bool IsShadow(const zqRegionPage& page, const zqGraphicElem& element, const zqCS
          Inflated(boxes, page.avgLineSize).Contains(part.m_visRect, 100);
 }
 
-/// Rules and boxes with their shadows, and nothing else.
+/// The small tip of a single box that points to what stands beside it.
+bool IsTip(const zqRegionPage& page, const zqGraphicElem& element, const zqCSO& part) {
+  return element.componentCount == 2 && part.IsOfType(zqAnyPath) && IsFilled(&part) &&
+         LongerSide(part.m_visRect) <= 2 * page.avgLineSize;
+}
+
+/// Rules and boxes with their shadows and tips, and nothing else.
 bool OnlyDivides(const zqRegionPage& page, const zqGraphicElem& element) {
   const auto divides = [&](const zqGraphicElem* part) {
     return part->cso->IsOfType(zqAnyRule) || (IsBox(*part) && !IsBar(page, *part)) ||
-           IsShadow(page, element, *part->cso);
+           IsShadow(page, element, *part->cso) || IsTip(page, element, *part->cso);
   };
   return divides(&element) && std::ranges::all_of(element.components, divides);
 }
