@@ -59,6 +59,11 @@ class Framed {
     constexpr int32_t kMostLines = 3;
     return HasColumns() && m_rowsWithColumns == 1 && RowCount(m_matrix) <= kMostLines;
   }
+  bool HasNamesOnly() const {
+    return std::ranges::all_of(m_matrix, [](const zqWSTLine& row) {
+      return std::ranges::all_of(KindsOf(row), [](zqTextKind kind) { return kind == zqTextKind::kWords; });
+    });
+  }
 
   /// Whether these are heads of all columns but the first, below a rule that leaves that out, too. They name
   /// no row.
@@ -217,20 +222,29 @@ class PartedRows {
 
   void MakeTable() const {
     if (!m_isTable) return;
+    OneDSet columns = CombineSegments(m_columns, m_line);
+    JoinHeadsToColumns(Framed(m_page, m_place).Lines(), columns);
     MakeTableOf(m_page, m_page.objects.Overlapping(m_place, zqTypeRegion),
-                {m_place, m_rows, CombineSegments(m_columns, m_line), m_nameOfTotal});
+                {m_place, m_rows, columns, m_nameOfTotal});
   }
 
  private:
   /// False unless the text between two rules is one row, in the columns of the others.
   bool Add(const zqRect& area) {
     const Framed row(m_page, area);
-    const OneDSet columns = United(m_columns, row.Columns());
+    const auto fitsIn = [&](const OneDSet& columns) {
+      return WideGaps(United(columns, row.Columns()), row.LineHeight()) >=
+             WideGaps(columns, row.LineHeight());
+    };
     if (!row.IsOneRow() || row.IsReadOnBeside() ||
-        (m_rows.Count() > 0 && WideGaps(columns, row.LineHeight()) < WideGaps(m_columns, row.LineHeight())))
+        (m_rows.Count() > 0 && !fitsIn(m_columns) && !(m_belowHead.Count() > 0 && fitsIn(m_belowHead))))
       return false;
     m_line = std::min(m_line, row.LineHeight());
-    m_columns = columns;
+    m_columns += row.Columns();
+    if (m_rows.Count() == 0)
+      m_hasHead = row.HasNamesOnly();
+    else if (m_hasHead)
+      m_belowHead += row.Columns();
     zqRect place;
     for (const zqWSTLine& line : row.Lines()) Grow(place, line.bounds);
     m_rows += place.YProj();
@@ -267,8 +281,10 @@ class PartedRows {
 
   zqWSTPage& m_page;
   OneDSet m_rows, m_columns;
+  OneDSet m_belowHead;  ///< the columns without the first row, where that may stand beside their text
   zqRect m_place, m_nameOfTotal;
   int32_t m_highest = 0, m_padding = 0, m_line = kUnmeasured;
+  bool m_hasHead = false;
   bool m_isTable = false;
 };
 

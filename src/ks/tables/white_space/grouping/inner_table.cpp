@@ -347,7 +347,7 @@ void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t min
   AnalyzeWSTable(page, inner.text.matrix, table);
 }
 
-void CutOutTables(zqWSTPage& page, std::optional<zqInnerTable> (*findIn)(zqCSO& region)) {
+void CutOutTables(zqWSTPage& page, const std::function<std::optional<zqInnerTable>(zqCSO&)>& findIn) {
   std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
   const auto cutOneOut = [&](zqCSO* region) {
     if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;

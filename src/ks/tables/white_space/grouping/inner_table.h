@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 #include "ks/tables/white_space/grouping/columned_regions.h"
@@ -24,7 +25,7 @@ struct zqInnerTable {
 /// region is then gone.
 void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t minLineHeight);
 /// Does so with all that are found in the regions of the page. What stands above and below one may hold more.
-void CutOutTables(zqWSTPage& page, std::optional<zqInnerTable> (*findIn)(zqCSO& region));
+void CutOutTables(zqWSTPage& page, const std::function<std::optional<zqInnerTable>(zqCSO&)>& findIn);
 
 /// Replaces a region by one with this rectangle, and by those for what lies above top and below bottom; 0 is
 /// the region's own edge. Answers the new one, null when the tree refuses.

@@ -46,6 +46,20 @@ class NamesAbove {
            !GoesOn(m_first - 1, m_first) && !GoesOn(m_end, m_end - 1);
   }
 
+  /// Whether the values are but the first row of a table that goes on in the regions below.
+  bool GoOnBelow(zqWSTPage& page, const zqCSO& region) const {
+    if (m_end < m_matrix.size()) return false;
+    const zqWSTLine& last = m_matrix.back();
+    const zqSegm below(last.bounds.bottom, last.bounds.bottom + kFarthest * last.height);
+    std::vector<zqTextLine*> lines;
+    for (zqCSO* other : page.objects.Overlapping(RectOver(below, last.bounds.XProj()), zqTypeRegion))
+      if (other != &region)
+        std::ranges::copy_if(UprightLines(*other), std::back_inserter(lines),
+                             [&](zqTextLine* line) { return below.IsValInside(PlaceOf(*line).top); });
+    const zqLineMatrix rows = CollectTextLines(lines);
+    return !rows.empty() && IsRowLike(last, rows.front());
+  }
+
   zqInnerTable Table() const {
     zqInnerTable table;
     for (size_t row = m_first; row < m_end; ++row) {
@@ -60,6 +74,7 @@ class NamesAbove {
   }
 
  private:
+  static constexpr int32_t kFarthest = 3;  // lines
   int32_t BlankAbove(size_t row) const { return m_matrix[row].bounds.top - m_matrix[row - 1].bounds.bottom; }
   /// How many texts of a row stand below one of the other.
   static int64_t CountBelow(const zqWSTLine& upper, const zqWSTLine& row) {
@@ -82,28 +97,32 @@ class NamesAbove {
   /// Whether something stands as near to the last row as names to their values, or rows like it go on beyond,
   /// as those of a table with its head do.
   bool GoesOn(size_t beyond, size_t last) const {
-    constexpr int32_t kFarthest = 3;  // lines
     if (beyond >= m_matrix.size()) return false;
     const zqWSTLine &own = m_matrix[last], &other = m_matrix[beyond];
     const int32_t blank = BlankAbove(std::max(beyond, last));
     return blank <= std::max(2 * BlankAbove(m_values), own.height / 2) ||
-           (blank <= kFarthest * own.height && CountBelow(own, other) > 1 &&
-            LookAlike(own.lines.front(), other.lines.front()));
+           (blank <= kFarthest * own.height && IsRowLike(own, other));
+  }
+  static bool IsRowLike(const zqWSTLine& own, const zqWSTLine& other) {
+    return CountBelow(own, other) > 1 && LookAlike(own.lines.front(), other.lines.front());
   }
 
   const zqLineMatrix& m_matrix;
   size_t m_first, m_values = 0, m_end = 0;
 };
 
-std::optional<zqInnerTable> FindNamesIn(zqCSO& region) {
+std::optional<zqInnerTable> FindNamesIn(zqWSTPage& page, zqCSO& region) {
   const zqLineMatrix matrix = CollectTextLines(UprightLines(region));
   for (size_t row = 0; row + 1 < matrix.size(); ++row)
-    if (const NamesAbove names(matrix, row); names.AreFound()) return names.Table();
+    if (const NamesAbove names(matrix, row); names.AreFound() && !names.GoOnBelow(page, region))
+      return names.Table();
   return std::nullopt;
 }
 
 }  // namespace
 
-void MakeTablesOfNamesAbove(zqWSTPage& page) { CutOutTables(page, FindNamesIn); }
+void MakeTablesOfNamesAbove(zqWSTPage& page) {
+  CutOutTables(page, [&](zqCSO& region) { return FindNamesIn(page, region); });
+}
 
 }  // namespace wst
