@@ -150,6 +150,8 @@ class BlockSearch {
     for (int32_t i = candidate.firstLine; i <= candidate.lastLine; ++i) {
       const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
       if (line.regionNumb != candidate.number || !line.IsTxtLine()) continue;
+      // A bullet stands where its line does, though it may be drawn behind all text.
+      if (line.bulletOwner >= 0 && line.bulletOwner != line.index) continue;
       m_written.push_back(&line);
       if (IsSign(line)) continue;
       zqSegm extent;
