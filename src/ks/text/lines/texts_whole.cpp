@@ -21,6 +21,12 @@ bool AreBeside(zqTextLine& a, zqTextLine& b) {
 /// The number of a step has none, and no sentence goes on from it to the text below.
 bool HasLetters(const zqTextLine& line) { return std::ranges::any_of(View(WideTextOf(line)), IsLetter); }
 
+/// "3" or "3."
+bool IsCount(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return View(text).find_first_not_of(L"0123456789.)") == std::wstring_view::npos;
+}
+
 /// The lines of a region, in the order in which they are read so far.
 class Texts {
  public:
@@ -83,12 +89,13 @@ class Texts {
   }
 
   /// Whether all between two lines of a text stands beside the whole of it. The end of a line may be a piece
-  /// of its own, and the number of an item says nothing without it, unless it is as high as both lines.
+  /// of its own, and the number of an item says nothing without it. Large signs that count nothing may be as
+  /// high as both lines.
   bool AreTextsBeside(size_t first, size_t last, size_t next) const {
     if (IsLineBetween(last, next)) return false;
     const auto isBeside = [&](zqTextLine* other) {
-      const bool isAtBoth =
-          other->Before() < m_lines[last]->Middle() && other->After() > m_lines[next]->Middle();
+      const bool isAtBoth = other->Before() < m_lines[last]->Middle() &&
+                            other->After() > m_lines[next]->Middle() && !IsCount(*other);
       return (isAtBoth || IsNote(other) || HasLongWord(View(WideTextOf(*other)))) &&
              std::all_of(At(first), At(last), [&](zqTextLine* line) { return AreBeside(*line, *other); });
     };
