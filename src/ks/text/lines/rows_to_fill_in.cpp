@@ -112,10 +112,11 @@ class Answers {
 
   /// The words before an answer in its row; null where there are none, or another box.
   zqTextLine* QuestionOf(zqTextLine& answer) const {
+    const int32_t start = answer.Start();
+    const float baseline = answer.BaseLine(true), reach = static_cast<float>(EmOfLine(answer)) / 4;
     zqTextLine* before = nullptr;
     for (zqTextLine* line : m_lines) {
-      if (line->End() <= answer.Start() &&
-          4 * std::abs(line->BaseLine(true) - answer.BaseLine(true)) < static_cast<float>(EmOfLine(answer)) &&
+      if (line->End() <= start && std::abs(line->BaseLine(true) - baseline) < reach &&
           (before == nullptr || line->End() > before->End()))
         before = line;
     }
@@ -125,10 +126,11 @@ class Answers {
   }
 
   bool GoesOnBelow(zqTextLine& question) const {
+    const int32_t start = question.Start(), em = EmOfLine(question);
+    const float baseline = question.BaseLine(true);
     return std::ranges::any_of(m_lines, [&](zqTextLine* line) {
-      const float below = line->BaseLine(true) - question.BaseLine(true);
-      return below > 0 && below < 2 * static_cast<float>(EmOfLine(question)) &&
-             std::abs(line->Start() - question.Start()) < EmOfLine(question) &&
+      const float below = line->BaseLine(true) - baseline;
+      return below > 0 && below < 2 * static_cast<float>(em) && std::abs(line->Start() - start) < em &&
              GoesOnWithSmallLetter(TextOf(question), TextOf(*line));
     });
   }
