@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -146,6 +147,8 @@ class RuledRow {
   RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row);
   /// The rules that it lacks.
   std::vector<zqRect> MissingRules() const;
+  /// The same between lines that were written across the cells: cells are written one after the other.
+  std::vector<zqRect> RulesBetweenWrittenRows() const;
   /// The same where a rule between columns stops beside some lines: a cell of theirs spans these columns, and
   /// they are a row of their own.
   std::vector<zqRect> RulesAtBreaks(std::vector<ColumnRule> columns) const;
@@ -264,6 +267,47 @@ std::vector<zqRect> RuledRow::PartsOfRule(const CellOfRow& values,
     open = !spans;
   }
   return parts;
+}
+
+std::vector<zqRect> RuledRow::RulesBetweenWrittenRows() const {
+  struct WrittenRow {
+    uint32_t first = UINT32_MAX, last = 0;
+    std::set<size_t> cells;
+  };
+  std::vector<std::pair<const LineInCell*, size_t>> lines;
+  ptrdiff_t follow = 0, goOn = 0;
+  for (size_t i = 0; i < m_cells.size(); ++i) {
+    for (const LineInCell& line : m_cells[i].lines) lines.emplace_back(&line, i);
+    follow += std::max<ptrdiff_t>(std::ssize(m_cells[i].lines) - 1, 0);
+    goOn += std::ranges::count_if(m_cells[i].lines, &LineInCell::goesOn);
+  }
+  if (2 * goOn > follow) return {};
+  std::ranges::stable_sort(lines, {}, [](const auto& line) { return line.first->Centre(); });
+  std::vector<WrittenRow> written;
+  CellOfRow rows;
+  for (const auto& [line, cell] : lines) {
+    if (written.empty() || line->Centre() > rows.lines.back().rect.bottom) {
+      written.emplace_back();
+      rows.lines.emplace_back();
+    }
+    rows.lines.back().rect.Enclose(line->rect);
+    written.back().cells.insert(cell);
+    for (const zqCSO* piece : line->pieces) {
+      written.back().first = std::min(written.back().first, piece->m_serial);
+      written.back().last = std::max(written.back().last, piece->m_serial);
+    }
+  }
+  if (rows.lines.empty()) return {};
+  const std::vector<zqRect> parts = PartsOfRule(rows, rows.lines);
+  std::vector<zqRect> rules;
+  for (size_t i = 1; i < written.size(); ++i) {
+    const WrittenRow &above = written[i - 1], &below = written[i];
+    const auto goesOnBelow = [&](size_t cell) { return below.cells.contains(cell); };
+    if (std::ranges::count_if(above.cells, goesOnBelow) < 2 || above.last > below.first) continue;
+    const int32_t y = segm::LowMiddle({rows.lines[i - 1].rect.bottom, rows.lines[i].rect.top});
+    for (const zqRect& part : parts) rules.emplace_back(y, y + 1, part.left, part.right);
+  }
+  return rules;
 }
 
 std::vector<zqRect> RuledRow::MissingRules() const {
@@ -464,6 +508,10 @@ bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int3
          IsBrokenValue(lines, int64_t{cell.Width()} - 2 * int64_t{margin});
 }
 
+bool HoldsValues(const std::vector<zqCSO*>& texts, const zqRect& cell) {
+  return std::ranges::count_if(LinesOf(texts, cell), &LineInCell::value) > 1;
+}
+
 bool HoldsWrappedText(const std::vector<zqCSO*>& texts, const zqRect& cell) {
   const std::vector<LineInCell> lines = LinesOf(texts, cell);
   // Small letters tell nothing where each line begins with one.
@@ -477,6 +525,14 @@ std::vector<zqRect> RulesBetweenDrawnRows(zqCSO& page, const zqTblPrototype& gri
   std::vector<zqRect> rules;
   for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
     std::ranges::copy(RuledRow(texts, grid, row).RulesAtJoints(columnRules), std::back_inserter(rules));
+  return rules;
+}
+
+std::vector<zqRect> RulesBetweenWrittenRows(zqCSO& page, const zqTblPrototype& grid) {
+  const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
+  std::vector<zqRect> rules;
+  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
+    std::ranges::copy(RuledRow(texts, grid, row).RulesBetweenWrittenRows(), std::back_inserter(rules));
   return rules;
 }
 

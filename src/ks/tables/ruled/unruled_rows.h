@@ -10,6 +10,8 @@ class zqTblPrototype;
 /// The rules that a grid lacks between rows that were drawn one by one, each with its own piece of the rules
 /// between the columns.
 std::vector<zqRect> RulesBetweenDrawnRows(zqCSO& page, const zqTblPrototype& grid);
+/// The same between rows that were written one by one: cells are written one after the other.
+std::vector<zqRect> RulesBetweenWrittenRows(zqCSO& page, const zqTblPrototype& grid);
 
 /// Rules the rows of values that stand in one ruled row, as in a table whose rules part only its groups, and
 /// counts the beams. A value does not wrap: below another one, and with text beside both, it begins a row.
@@ -22,5 +24,7 @@ int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid);
 /// Whether the texts of a cell are one value, broken because the cell is too narrow for it. The margin is
 /// what its text leaves free at the sides.
 bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int32_t margin);
+/// Whether a cell holds several values, one below the other.
+bool HoldsValues(const std::vector<zqCSO*>& texts, const zqRect& cell);
 /// Whether most lines of a cell go on in the next one.
 bool HoldsWrappedText(const std::vector<zqCSO*>& texts, const zqRect& cell);

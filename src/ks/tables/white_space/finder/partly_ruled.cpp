@@ -451,8 +451,9 @@ void CheckExistingTables(zqWSTPage& page) {
       DoHangingHorzBeams(parted);  // as that above a total, in a table that goes on beside itself
       RuleRowsOfValues(page.cso, columned);
     }
-    if (zqTblPrototype finished(place); BeDoneRawTable(finished))
-      for (const zqRect& rule : RulesBetweenDrawnRows(page.cso, finished)) page.rules.Add(rule);
+    for (const auto& rulesBetween : {RulesBetweenDrawnRows, RulesBetweenWrittenRows})
+      if (zqTblPrototype finished(place); BeDoneRawTable(finished))
+        for (const zqRect& rule : rulesBetween(page.cso, finished)) page.rules.Add(rule);
   }
 }
 
