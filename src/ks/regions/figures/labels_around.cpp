@@ -415,8 +415,13 @@ int32_t AttachLabelsAroundDrawings(zqRegionPage& page) {
   const zqElemIndex index(page);
   std::set<const zqGraphicElem*> seen;
   int32_t count = 0;
+  // Bars that nothing else touches pass for decoration.
+  const auto isNamed = [&](zqGraphicElem& element) {
+    return std::ranges::any_of(
+        charts, [&](const zqNamedBars& chart) { return std::ranges::count(chart.drawn, &element) > 0; });
+  };
   for (zqGraphicElem& element : Principals(page)) {
-    if (!MayBeDrawn(element) || seen.contains(&element)) continue;
+    if ((!MayBeDrawn(element) && !isNamed(element)) || seen.contains(&element)) continue;
     Drawing whole(page, index, element), onPanel = whole;
     whole.AddNamedBars(charts);
     whole.FindLabels(labels, places);
