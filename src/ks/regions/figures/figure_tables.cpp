@@ -96,7 +96,7 @@ int32_t RecalcTableConfidence(zqRegionPage& page, const zqRegCandidate& table, s
   int32_t rows = 1, columns = 1, grid = 100;
   for (const zqTblPrototype* prototype : TablePrototypesIn(page.highConfTables)) {
     if (!bounds.Contains(prototype->outerRect, kInside)) continue;
-    if (HasScale(*prototype, *page.cso)) return 0;
+    if (HasScale(*prototype, *page.cso) || HoldsDiagrams(*prototype, *page.cso)) return 0;
     rows = prototype->GetNumbOfRows();
     columns = prototype->GetNumbOfCols();
     if (!axes.horizontal) std::swap(rows, columns);

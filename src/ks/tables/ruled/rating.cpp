@@ -8,7 +8,9 @@
 #include "foundation/mathutil.h"
 #include "ks/common/chart_bars.h"
 #include "ks/common/geometry.h"
+#include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
@@ -508,4 +510,50 @@ bool HasScale(const zqTblPrototype& grid, zqCSO& page) {
   };
   const auto marked = std::ranges::count_if(grid.horzLines, isMarked);
   return marked >= kFewest && 2 * marked > grid.horzLines.Count();
+}
+
+namespace {
+
+/// Whether they stand like those of an axis: side by side, or turned. What names or describes a picture
+/// stands below it, line by line.
+bool AreOfAxis(const std::vector<zqCSO*>& labels) {
+  constexpr ptrdiff_t kFewest = 3;
+  return std::ranges::any_of(labels, [&](zqCSO* label) {
+    const auto isBeside = [&](zqCSO* other) {
+      return VisibleRectOf(*label).YProj().IsValInside(segm::Middle(VisibleRectOf(*other).YProj()));
+    };
+    return !CountsAsLevel(label->Orientation(false)) || std::ranges::count_if(labels, isBeside) >= kFewest;
+  });
+}
+
+}  // namespace
+
+bool HoldsDiagrams(const zqTblPrototype& grid, zqCSO& page) {
+  constexpr int32_t kSmallest = 3;    // lines
+  constexpr int32_t kSamePlace = 80;  // percent
+  const zqObjectCache texts(ObjectsUnder(page, zqTypeTextRun));
+  std::vector<zqCSO*> drawings = ObjectsUnder(page, zqAnyPath & ~zqAnyRule);
+  std::erase_if(drawings, [&](zqCSO* path) {
+    const zqRect& place = VisibleRectOf(*path);
+    return !grid.innerRect.Contains(place, 100) || !texts.In(place, 50).empty();
+  });
+  const auto isSentence = [](zqCSO* text) { return IsWholeSentence(View(WideTextOf(*text))); };
+  int64_t panels = 0;
+  for (int32_t row = 0; row < grid.GetNumbOfRows() && !drawings.empty(); ++row) {
+    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
+      zqRect cell, drawn;
+      if (!grid.GetCell(row, col, nullptr, nullptr, &cell, nullptr, 0)) continue;
+      const std::vector<zqCSO*> labels = texts.In(cell, 50);
+      if (!AreOfAxis(labels) || std::ranges::any_of(labels, isSentence)) continue;
+      const int32_t line = ShorterSide(VisibleRectOf(*labels.front()));
+      for (zqCSO* path : drawings) {
+        const zqRect& place = VisibleRectOf(*path);
+        if (cell.Contains(place, 100) && !place.Contains(cell, kSamePlace) && LongerSide(place) > 2 * line)
+          drawn.Enclose(place);
+      }
+      if (drawn.IsValid() && ShorterSide(drawn) >= kSmallest * line && 4 * AreaOf(drawn) >= AreaOf(cell))
+        panels += AreaOf(cell);
+    }
+  }
+  return 2 * panels > AreaOf(grid.innerRect);
 }

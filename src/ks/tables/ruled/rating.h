@@ -42,3 +42,7 @@ uint16_t CalculateFormConfidence(const zqTblPrototype& grid, const zqTblStructPa
 /// Whether numbers stand at the ends of most of its rules, as on the scale of a chart. What names a row
 /// stands between the rules.
 bool HasScale(const zqTblPrototype& grid, zqCSO& page);
+
+/// Whether most of it are panels with a diagram in each, amid the labels of its axes: what is drawn there is
+/// larger than a sign or a box to tick, and no ground of a text or a cell.
+bool HoldsDiagrams(const zqTblPrototype& grid, zqCSO& page);
