@@ -427,6 +427,30 @@ TEST_F(DocStructure, TheFactsOnATicketAreNoHeadings) {
   EXPECT_EQ(HeadingLevelsFound(), "122");
 }
 
+TEST_F(DocStructure, AQuantityHeadsNothingButSentencesAndTables) {
+  Add("Your year with us", kLarge);
+  Add("text");
+  for (const auto& [name, value] : {std::pair("Power", "2,148 kWh"), {"Gas", "11 kg"}}) {
+    Add(name, {});
+    Add(value, kMedium);
+    Add("6 % less than before");
+  }
+  Add("12 km", kMedium);
+  Add("The boats start at ten and come back at four.");
+  EXPECT_EQ(Analyse(), "Part[H1:Your P:text P:Power P:2,148 P:6 P:Gas P:11 P:6 Sect[H2:12 P:The]]");
+}
+
+TEST_F(DocStructure, TheSumBelowATableHeadsNothing) {
+  Add("Bill", kLarge);
+  Add("text");
+  zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
+  Add("Total 1 284 EUR", kMedium);
+  Add("text");
+  Add("Warranty", kMedium);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Bill P:text Table P:Total P:text Sect[H2:Warranty P:text]]");
+}
+
 TEST_F(DocStructure, NamesAtTheSideHeadTheTextThatTheyAreReadBefore) {
   const auto add = [&](const char* name, const Style& style) {
     zqPGData& record = Add(name, style);

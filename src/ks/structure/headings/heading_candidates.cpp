@@ -12,6 +12,7 @@
 #include "foundation/win_ansi.h"
 #include "host/content.h"
 #include "ks/cleanup/pagination/page_words.h"
+#include "ks/common/amounts.h"
 #include "ks/common/answers.h"
 #include "ks/common/contacts.h"
 #include "ks/common/geometry.h"
@@ -142,10 +143,10 @@ class Judge {
                         FontKey(heading->Font()) == FontKey(m_record.m_font);
     return StandsInBrackets(View(m_record.m_unicode.Get())) && !goesOn;
   }
-  /// One of several "Place: Town Hall" or "Total 50.00" below each other; the first or last in larger type
-  /// may be a title. "Article 1: Payment" counts, and may stand above "Section A: Due Dates"; "Background:
-  /// Networks" may be one of the titles above text that begins so, or "Test 1: No Load" one of those above
-  /// tables.
+  /// One of several "Place: Town Hall" or "Total 50.00" below each other, or below a table; the first or last
+  /// in larger type may be a title. "Article 1: Payment" counts, and may stand above "Section A: Due Dates";
+  /// "Background: Networks" may be one of the titles above text that begins so, or "Test 1: No Load" one of
+  /// those above tables.
   bool IsNamedValue() const {
     const zqTmpStr<wchar_t> text = m_record.m_unicode.Get();
     const size_t colon = View(text).find(L':');
@@ -159,6 +160,7 @@ class Judge {
              (IsNameWithValue(View(own)) && SeriesLabelOf(*record).count.empty() &&
               !(isTitle && StandsOutFrom(m_record, *record)));
     };
+    if (IsNameWithPrice(View(text)) && m_doc.index.IsBelowTable(m_slot)) return !HeadsDiagram();
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
            (AtMost(1.0f) ? above || below : above && below);

@@ -5,6 +5,7 @@
 
 #include "foundation/contents_titles.h"
 #include "foundation/list.h"
+#include "ks/common/amounts.h"
 #include "ks/common/contacts.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -144,6 +145,11 @@ bool zqParagraphIndex::IsBelowFigure(uint32_t slot) const {
   return own != nullptr && own->Prev() != nullptr && own->Prev()->IsOfType(zqTypeFigure);
 }
 
+bool zqParagraphIndex::IsBelowTable(uint32_t slot) const {
+  const zqParagraph* const own = ParagraphOf(slot);
+  return own != nullptr && own->Prev() != nullptr && own->Prev()->IsOfType(zqTypeTable);
+}
+
 bool zqParagraphIndex::StandsOutAboveTable(uint32_t slot) const {
   const zqParagraph* const own = ParagraphOf(slot);
   const zqCSO* const next = own != nullptr ? own->Next() : nullptr;
@@ -212,8 +218,17 @@ bool zqParagraphIndex::NamesValueBelow(uint32_t slot) const {
   return inLine && gap >= 0 && gap <= LineHeight(*value);
 }
 
+/// Over a table, a list or a sentence it may be a title, as that of the results of a race is.
+bool zqParagraphIndex::IsQuantityAlone(uint32_t slot) const {
+  const zqPGData *const own = CurrPGData(slot), *const next = NextPGData(slot);
+  if (own == nullptr || IsAboveDiagram(slot) || !IsQuantity(View(own->m_unicode.Get()))) return false;
+  return next == nullptr || next->m_page != own->m_page ||
+         (next->m_type != zqTextListItem && !IsStatement(*next));
+}
+
 bool zqParagraphIndex::IsPartOfFact(uint32_t slot) const {
   constexpr int32_t kFewest = 3;
+  if (IsQuantityAlone(slot)) return true;
   const auto before = [this](uint32_t at) {
     while (at > 0 && CurrPGData(--at) == nullptr) {
     }

@@ -58,6 +58,7 @@ class zqParagraphIndex {
   /// A table or picture follows at once.
   bool IsAboveDiagram(uint32_t slot) const;
   bool IsBelowFigure(uint32_t slot) const;
+  bool IsBelowTable(uint32_t slot) const;
   /// A table follows at once, and the line is set to be seen before it, however heavy or small that is.
   bool StandsOutAboveTable(uint32_t slot) const;
   /// The last of several texts below each other, before those beside them: it may say what comes of them, or
@@ -67,7 +68,7 @@ class zqParagraphIndex {
   /// colon leads on to that.
   bool EndsText(uint32_t slot) const;
   /// Whether it is the name or the value of a fact, as a ticket has them: "GATE" in small letters, and right
-  /// below it "B12". Several follow each other, and no text stands between.
+  /// below it "B12". Several follow each other, and no text stands between. "38 %" is one by itself.
   bool IsPartOfFact(uint32_t slot) const;
   /// The town or telephone number that an address ends with, which begins with "Pier Road 4"; null for other
   /// text.
@@ -78,6 +79,7 @@ class zqParagraphIndex {
 
  private:
   bool NamesValueBelow(uint32_t slot) const;
+  bool IsQuantityAlone(uint32_t slot) const;
 
   const zqPgPtrArray& m_records;
   const zqDgmPtrArray* const m_diagrams;
