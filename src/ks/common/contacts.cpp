@@ -67,6 +67,30 @@ bool AnyWord(std::wstring_view text, Test test) {
   return false;
 }
 
+/// Of the code of a place that a text begins with, such as "80100", "586 01", "30-002" or "EX2 4AB"; 0
+/// without one. That of its country may stand before it.
+size_t LengthOfPlaceCode(std::wstring_view text) {
+  constexpr std::wstring_view kCodes[] = {L"0000",     L"00000",   L"000000",   L"000 00",  L"00-000",
+                                          L"0000-000", L"0000 AA", L"A0 0AA",   L"A00 0AA", L"AA0 0AA",
+                                          L"AA00 0AA", L"A0A 0AA", L"AA0A 0AA", L"A0A 0A0"};
+  const auto shapeOf = [](wchar_t c) {
+    return IsPlainDigit(c) ? L'0' : c >= L'A' && c <= L'Z' ? L'A' : IsOneOf(c, kBlanks) ? L' ' : c;
+  };
+  size_t length = 0;
+  for (const std::wstring_view country : {L"", L"A-", L"AA-"}) {
+    for (const std::wstring_view code : kCodes) {
+      const size_t end = country.size() + code.size();
+      const std::wstring shape = std::wstring(country).append(code);
+      if (end > length && text.size() >= end && std::ranges::equal(text.substr(0, end), shape, {}, shapeOf) &&
+          (text.size() == end || IsOneOf(text[end], kBlanks)))
+        length = end;
+    }
+  }
+  const std::wstring_view code = text.substr(0, length);
+  const size_t number = std::min(code.find_first_of(L"0123456789"), length);
+  return HasPlaceNumber(code.substr(number)) ? length : 0;  // no year
+}
+
 }  // namespace
 
 bool HasTelephoneNumber(std::wstring_view text) {
@@ -113,22 +137,20 @@ bool HasPlaceNumber(std::wstring_view text) {
 }
 
 bool NamesTown(std::wstring_view text) {
-  constexpr size_t kShortestCode = 4, kLongestCode = 6;
   constexpr int32_t kMostWords = 6;
   int32_t words = 0, codes = 0, names = 0;
   while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+    const size_t code = LengthOfPlaceCode(text);
+    const size_t end = code > 0 ? code : std::min(text.find_first_of(kBlanks), text.size());
     const std::wstring_view word = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
     if (word.empty()) continue;
-    const bool isNumber = std::ranges::all_of(word, IsPlainDigit);
-    const bool isCode =
-        isNumber && word.size() >= kShortestCode && word.size() <= kLongestCode && HasPlaceNumber(word);
-    if (!isCode && (!IsLetter(word[0]) || IsSmallLetter(word[0]) || std::ranges::any_of(word, IsPlainDigit)))
+    if (code == 0 &&
+        (!IsLetter(word[0]) || IsSmallLetter(word[0]) || std::ranges::any_of(word, IsPlainDigit)))
       return false;
     ++words;
-    codes += isCode;
-    names += !isCode && word.size() > 2;
+    codes += code > 0;
+    names += code == 0 && word.size() > 2;
   }
   return codes == 1 && names > 0 && words <= kMostWords;
 }
@@ -138,11 +160,13 @@ bool HoldsAddress(std::wstring_view text) {
     return std::min(text.find_first_not_of(kBlanks, std::min(text.find_first_of(kBlanks, at), text.size())),
                     text.size());
   };
-  for (size_t first = 0, second = wordBehind(0); second < text.size();) {
-    const size_t end = wordBehind(second);
-    const std::wstring_view town = text.substr(first, end - first);
-    if (NamesTown(town) && town.find(L':') == town.npos && HasPlaceNumber(text.substr(0, first))) return true;
-    first = std::exchange(second, end);
+  const auto isTown = [text](size_t start, size_t end) {
+    const std::wstring_view town = text.substr(start, end - start);
+    return NamesTown(town) && town.find(L':') == town.npos && HasPlaceNumber(text.substr(0, start));
+  };
+  for (size_t before = 0, at = 0; at < text.size(); before = std::exchange(at, wordBehind(at))) {
+    const size_t code = LengthOfPlaceCode(text.substr(at)), behind = wordBehind(at + code);
+    if (code > 0 && (isTown(at, wordBehind(behind)) || isTown(before, behind))) return true;
   }
   return false;
 }

@@ -32,4 +32,17 @@ TEST(Contacts, AreKnownByNumberOrAddress) {
     EXPECT_EQ(TellsContact(text), tells) << testing::PrintToString(text);
 }
 
+TEST(Contacts, TownsHaveCodesOfManyForms) {
+  for (const wchar_t* town :
+       {L"80100 Abbeville", L"Old Town 94114", L"586 01 Jihlava", L"SE-820 64 Mora", L"L-1840 Remich",
+        L"30-002 Krak\u00F3w", L"8860 AC Harlingen", L"Exeter EX2 4AB", L"Ottawa K1A 0B1"}) {
+    EXPECT_TRUE(NamesTown(town)) << testing::PrintToString(town);
+    EXPECT_TRUE(HoldsAddress(L"Pier Road 4 " + std::wstring(town))) << testing::PrintToString(town);
+  }
+  for (const wchar_t* text : {L"Boats 2019", L"Boats 12", L"12 50 Boats", L"80100", L"Pier Road 4"}) {
+    EXPECT_FALSE(NamesTown(text)) << testing::PrintToString(text);
+    EXPECT_FALSE(HoldsAddress(L"Pier Road 4 " + std::wstring(text))) << testing::PrintToString(text);
+  }
+}
+
 }  // namespace

@@ -606,6 +606,18 @@ TEST_F(DocStructure, WhoSendsAnInvoiceHeadsNothing) {
             "P:text]]");
 }
 
+TEST_F(DocStructure, ContactNamesAPartAmongOthers) {
+  Add("Anna Lee", kLarge);
+  for (const auto& [title, text] : {std::pair("Contact", "Pier Road 4 80100 Abbeville"),
+                                    {"Speaks", "Norse, Latin"},
+                                    {"Likes", "Boats"}}) {
+    Add(title, {"Serif-Bold", 11});
+    Add(text, {.lines = 2});
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Anna Sect[H2:Contact P:Pier] Sect[H2:Speaks P:Norse,] Sect[H2:Likes P:Boats]]");
+}
+
 TEST_F(DocStructure, AnAnswerMayTellWhomToRing) {
   constexpr Style kBold{"Serif-Bold", 10};
   Add("Questions about the harbour", kLarge);

@@ -145,12 +145,15 @@ bool IsDateOfTitle(const zqDocSurvey& doc, const zqDocStructure& heading) {
          heading.Font().vSize < above->Font().vSize && StandsAboveText(doc, heading);
 }
 
-/// Who sends or gets a letter: his address follows, and a larger title tells what that is.
+/// Who sends or gets a letter: his address follows, and a larger title tells what that is. "Contact" among
+/// titles that look like it names a part.
 bool IsNameOverAddress(const zqDocSurvey& doc, const zqHeadingCandidates& candidates,
                        const zqDocStructure& heading) {
   const zqPGData* const end = doc.index.EndOfAddress(doc.index.NextSlot(heading.m_slot));
   const zqTmpStr<wchar_t> place = end != nullptr ? Trimmed(end->m_unicode.Get()) : zqTmpStr<wchar_t>();
-  if (!(NamesTown(View(place)) || HoldsAddress(View(place))) || !StandsAboveText(doc, heading)) return false;
+  if (!(NamesTown(View(place)) || HoldsAddress(View(place))) || !StandsAboveText(doc, heading) ||
+      (CountWords(heading.m_pgData->m_text) == 1 && doc.looks.AreTitles(*heading.m_pgData)))
+    return false;
   const auto* other = FirstEntry<zqDocStructure>(candidates.list);
   while (other != nullptr && other->m_page == heading.m_page && other->Font().vSize <= heading.Font().vSize)
     other = NextEntry(other);

@@ -260,7 +260,7 @@ const zqPGData* zqParagraphIndex::EndOfAddress(uint32_t slot) const {
     const zqTmpStr<wchar_t> text = Trimmed(line->m_unicode.Get());
     if (IsStatement(*line)) return nullptr;  // which may tell whom to ring
     if (HasTelephoneNumber(View(text))) return line;
-    if (i > 0 ? NamesTown(View(text)) : LineCount(*line) > 1 && HoldsAddress(View(text))) return line;
+    if (HoldsAddress(View(text)) || (i > 0 && NamesTown(View(text)))) return line;
     if (!HasPlaceNumber(View(text))) return nullptr;
     slot = NextSlot(slot);
     line = CurrPGData(slot);
