@@ -165,9 +165,15 @@ Vote CheckCellDimensions(const Cells& cells) {
   return vote;
 }
 
+/// Text that names nothing. A name may end in a row of dots.
+bool IsSentence(std::wstring_view text) {
+  const size_t last = text.find_last_not_of(L". ");
+  return std::ranges::count(text.substr(last + 1), L'.') < 2 && IsWholeSentence(text);
+}
+
 /// Words over columns of nothing but numbers head them, also beside a few numbers, as in "0", "up to 1 m".
-/// One with a colon names what stands beside it. Values with a unit may stand below another value, so it
-/// takes two such columns.
+/// One with a colon names what stands beside it, and a sentence names nothing. Values with a unit may stand
+/// below another value, so it takes two such columns.
 bool AreWordsOverNumbers(const Cells& cells, int32_t row) {
   struct Column {
     bool named = false;
@@ -187,7 +193,8 @@ bool AreWordsOverNumbers(const Cells& cells, int32_t row) {
       ++(number ? column.numbers : column.words);
     else if (number)
       ++numbersOnTop;
-    else if (View(Trimmed(NarrowTextOf(*cell))).ends_with(':'))
+    else if (View(Trimmed(NarrowTextOf(*cell))).ends_with(':') ||
+             IsSentence(View(Trimmed(WideTextOf(*cell)))))
       return false;
     else
       column.named = true;
@@ -197,12 +204,6 @@ bool AreWordsOverNumbers(const Cells& cells, int32_t row) {
     return column.named && column.numbers > 1 && column.words == 0;
   };
   return std::ranges::count_if(columns, heads) > std::max(numbersOnTop, units ? 1 : 0);
-}
-
-/// Text that names nothing. A name may end in a row of dots.
-bool IsSentence(std::wstring_view text) {
-  const size_t last = text.find_last_not_of(L". ");
-  return std::ranges::count(text.substr(last + 1), L'.') < 2 && IsWholeSentence(text);
 }
 
 /// Whether the first column names what the others tell of: most rows have a name of their own, and beside it
