@@ -26,10 +26,10 @@
 #include "ks/cleanup/ruling_lines/find_underlines.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 
+#include "ks/text/formulas/find_formulas.h"
 #include "ks/text/lines/break_lines.h"
 #include "ks/text/lines/correct_text_lines.h"
 #include "ks/text/lines/find_margin_notes.h"
-#include "ks/text/lines/formulas.h"
 #include "ks/text/lines/order_text_lines.h"
 #include "ks/text/lines/text_separators.h"
 #include "ks/text/lines/textline_finder.h"

@@ -1,0 +1,13 @@
+#pragma once
+#include "ks/text/formulas/formula_runs.h"
+
+// The rows of formulas that a tall bracket stands at.
+
+namespace formulas {
+
+/// Puts the rows behind a bracket into one line, with what stands before them and behind.
+bool JoinRows(zqCSO& page, const PageRuns& runs);
+/// Puts the formulas that a tall bracket closes into one line with it, and with their number behind it.
+bool JoinClosedRows(zqCSO& page, const PageRuns& runs);
+
+}  // namespace formulas
