@@ -31,3 +31,7 @@ bool AsksForAnswer(std::wstring_view text) {
   const auto has = [text](std::wstring_view signs) { return text.find(signs) != text.npos; };
   return has(L".....") || has(L". . . . .") || has(L"____") || HasChoices(text);
 }
+
+bool EndsWithLineToFillIn(std::wstring_view text) {
+  return text.ends_with(L".....") || text.ends_with(L"___");
+}

@@ -10,3 +10,5 @@ bool HasChoices(std::wstring_view text);
 bool BeginsWithBox(std::wstring_view text);
 /// Whether there are choices, or a row of dots or a typed line, which may lead on to a value.
 bool AsksForAnswer(std::wstring_view text);
+/// Whether such dots or such a line end a text: they are there to write on.
+bool EndsWithLineToFillIn(std::wstring_view text);

@@ -38,7 +38,7 @@ bool IsLeader(zqRecFormField& rec, const zqFormCell& cell) {
     });
   };
   return texts(cell.m_rect.left - 2 * size, cell.m_rect.left + size / 8,
-               [](const zqStaticText& text) { return !AsksForAnswer(std::string(text.m_text)); }) &&
+               [](const zqStaticText& text) { return !EndsWithColon(std::string(text.m_text)); }) &&
          texts(cell.m_rect.right - size / 8, cell.m_rect.right + 3 * size, [&](const zqStaticText& text) {
            return IsNumberLedTo(std::string(text.m_text), goesOn(text));
          });

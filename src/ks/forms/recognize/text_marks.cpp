@@ -78,7 +78,7 @@ zqTextLine* PerformSplit(zqTextLine& line, size_t length) {
 
 }  // namespace
 
-bool AsksForAnswer(std::string_view text) {
+bool EndsWithColon(std::string_view text) {
   return text.substr(0, text.find_last_not_of(' ') + 1).ends_with(':');
 }
 
@@ -123,7 +123,7 @@ std::vector<zqMarkedPiece> ExtractAsciiArt(zqTextLine& whole) {
     const auto textOf = [&](size_t piece) { return std::string(NarrowTextOf(*pieces[piece].line)); };
     const bool dotsFollow = i + 2 < pieces.size() && pieces[i + 2].mark == kDotted;
     if (pieces[i].mark == kDotted && IsNumberLedTo(textOf(i + 1), dotsFollow) &&
-        (i == 0 || !AsksForAnswer(textOf(i - 1))))
+        (i == 0 || !EndsWithColon(textOf(i - 1))))
       pieces[i].mark = kText;
   }
   return pieces;

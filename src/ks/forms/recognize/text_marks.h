@@ -26,8 +26,8 @@ bool ClassifyAsciiArt(std::string_view text, size_t& length, zqTextMark& mark);
 /// Whether a text is little more than a number, as of a page or a line: dots before it may only lead the eye
 /// there. Where more dots follow, it is the label of a place to write in.
 bool IsNumberLedTo(std::string_view text, bool dotsFollow);
-/// Unless the text in front of them does this: then they are a place to write in.
-bool AsksForAnswer(std::string_view text);
+/// Unless the text in front of them ends so: then they are a place to write in.
+bool EndsWithColon(std::string_view text);
 
 struct zqMarkedPiece {
   zqTextLine* line;

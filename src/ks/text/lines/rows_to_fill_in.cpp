@@ -151,7 +151,7 @@ bool zqIsRowToFillIn(zqTextLine& line) {
   if (!runs.empty() && runs.back()->m_appendGap) return true;
   const zqTmpStr<wchar_t> written = Trimmed(WideTextOf(line));
   const std::wstring_view text = View(written);
-  return HasLetter(text) && (text.ends_with(L"___") || text.ends_with(L".....") || HasChoices(text));
+  return HasLetter(text) && (EndsWithLineToFillIn(text) || HasChoices(text));
 }
 
 bool zqJoinRowsToFillIn(zqCSO& page) {
