@@ -113,7 +113,7 @@ std::vector<zqFontStat> zqFontStats::SortFontList() const {
   return sorted;
 }
 
-bool zqFontStats::BeBodyFont(const zqFontData& font) const {
+bool zqFontStats::IsBodyFont(const zqFontData& font) const {
   const auto place = m_places.find(FontKey(font));
   return place != m_places.end() && m_fonts[place->second].body;
 }

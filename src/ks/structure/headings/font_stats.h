@@ -68,9 +68,9 @@ class zqFontStats {
   /// From the largest to the smallest.
   std::vector<zqFontStat> SortFontList() const;
 
-  bool BeBodyFont(const zqFontData& font) const;
+  bool IsBodyFont(const zqFontData& font) const;
   /// At most so many points larger than some body font; the tolerance may be negative.
-  bool SimilarToBodyFont(const zqFontData& font, float tolerance) const {
+  bool AtMostAboveBody(const zqFontData& font, float tolerance) const {
     return m_largestBody && font.vSize <= *m_largestBody + tolerance;
   }
 

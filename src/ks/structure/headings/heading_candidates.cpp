@@ -110,7 +110,7 @@ class Judge {
     bool capitals = false;  ///< in a body font, and accepted for its capitals
   };
 
-  bool AtMost(float points) const { return m_doc.fonts.SimilarToBodyFont(m_record.m_font, points); }
+  bool AtMost(float points) const { return m_doc.fonts.AtMostAboveBody(m_record.m_font, points); }
   bool IsInBodySize() const;
   /// By itself, above text that is not. A coloured one is a link, and one with a colon names what follows.
   bool IsUnderlinedTitle() const {
@@ -121,7 +121,7 @@ class Judge {
   }
   /// "Chapter 1: A Runaway Reef", in another face than the text.
   bool CountsInOwnFace() const {
-    return !m_doc.fonts.BeBodyFont(m_record.m_font) && !AtMost(-kHardlyLarger) &&
+    return !m_doc.fonts.IsBodyFont(m_record.m_font) && !AtMost(-kHardlyLarger) &&
            m_doc.series.CountTitle(m_record) && !SeriesLabelOf(m_record).inPhrase;
   }
   bool StandsOutInBodyFont(Style& style) const;
@@ -129,11 +129,11 @@ class Judge {
   bool IsTooWeak(const Style& style) const;
 
   bool IsGoodIndent() const;
-  bool BeIsolated(int32_t lineHeights) const;
-  bool NoFollowPG() const;
+  bool StandsApart(int32_t lineHeights) const;
+  bool HasNoTextBelow() const;
   /// A heading hardly larger than the text needs text, a table or a picture that it is the heading of.
   bool HeadsNothing() const {
-    return AtMost(1.0f) && !HeadsDiagram() && (BeIsolated(kFarApart) || NoFollowPG());
+    return AtMost(1.0f) && !HeadsDiagram() && (StandsApart(kFarApart) || HasNoTextBelow());
   }
   /// On the text above it. The next line of a heading belongs to that.
   bool IsRemark() const {
@@ -198,10 +198,10 @@ class Judge {
   bool IsLastOfLabels() const;
   bool IsByline() const;
   bool GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const;
-  bool CloseToOtherPGs() const;
-  bool BelongToOtherPG() const;
-  bool IsPartialPG() const;
-  bool BeSpecialBoldFont() const;
+  bool IsSpacedAsText() const;
+  bool IsLineOfText() const;
+  bool IsLargeInitial() const;
+  bool IsNameOfCompany() const;
   bool IsLineApart() const;
   /// Of one in its face, that is.
   bool HasColourOfHeadings() const {
@@ -239,7 +239,7 @@ bool Judge::IsGoodIndent() const {
                               : m_rect.left - m_found.minLeft <= kFromMargin;
 }
 
-bool Judge::BeIsolated(int32_t lineHeights) const {
+bool Judge::StandsApart(int32_t lineHeights) const {
   if (m_before == nullptr) return false;
   if (m_after == nullptr || (m_before->m_page != m_record.m_page && m_after->m_page != m_record.m_page))
     return true;
@@ -251,7 +251,7 @@ bool Judge::BeIsolated(int32_t lineHeights) const {
 
 /// What stands last on its page but for a number, or far above the next text, is the heading of nothing,
 /// unless it is one of many that are numbered. Most often it is a running foot.
-bool Judge::NoFollowPG() const {
+bool Judge::HasNoTextBelow() const {
   uint32_t slot = m_doc.index.NextSlot(m_slot);
   while (slot != 0 && IsAllDigDotSpace(View(m_doc.index.CurrPGData(slot)->m_text)))
     slot = m_doc.index.NextSlot(slot);
@@ -271,7 +271,7 @@ bool Judge::HeadsDiagram() const {
   zqCSO* next = own != nullptr ? own->Next() : nullptr;
   while (next != nullptr && zqIsTagged(*next, "Caption")) next = next->Next();
   const std::string_view number = GetNthWord(m_record.m_text, 2);
-  return next != nullptr && next->IsOfType(zqAnyDiagram) && !m_doc.fonts.BeBodyFont(m_record.m_font) &&
+  return next != nullptr && next->IsOfType(zqAnyDiagram) && !m_doc.fonts.IsBodyFont(m_record.m_font) &&
          !CheckFigNum(number) && !IsRomanIdNumber(number);
 }
 
@@ -304,7 +304,7 @@ bool Judge::IsLastOfLabels() const {
     labels += !isLike && !isLarger;
     isLarger = !isLike;
   }
-  return labels == kSeveral && NoFollowPG();
+  return labels == kSeveral && HasNoTextBelow();
 }
 
 /// A line that is only larger than its text may name the author below a title. So may a section below its
@@ -320,8 +320,8 @@ bool Judge::IsByline() const {
 
 /// False unless the paragraph stands between two that are no larger than the body text.
 bool Judge::GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const {
-  if (m_before == nullptr || m_after == nullptr || !m_doc.fonts.SimilarToBodyFont(m_before->m_font, 0) ||
-      !m_doc.fonts.SimilarToBodyFont(m_after->m_font, 0))
+  if (m_before == nullptr || m_after == nullptr || !m_doc.fonts.AtMostAboveBody(m_before->m_font, 0) ||
+      !m_doc.fonts.AtMostAboveBody(m_after->m_font, 0))
     return false;
   above = vertical ? m_before->AsRead().left - m_rect.right : m_rect.top - m_before->m_rect.bottom;
   below = vertical ? m_rect.left - m_after->AsRead().right : m_after->m_rect.top - m_rect.bottom;
@@ -329,7 +329,7 @@ bool Judge::GapsToBodyText(bool vertical, int32_t& above, int32_t& below) const 
 }
 
 /// Spaced like a line of the text around it, or small print that smaller print follows at once.
-bool Judge::CloseToOtherPGs() const {
+bool Judge::IsSpacedAsText() const {
   constexpr int32_t kSlack = 5, kAtOnce = 34;                         // units
   constexpr int32_t kBodySize = 10, kSmallPrint = 9, kTinyPrint = 5;  // points
   int32_t above = 0, below = 0;
@@ -339,7 +339,7 @@ bool Judge::CloseToOtherPGs() const {
          m_after->m_font.vSize <= kTinyPrint && below <= kAtOnce;
 }
 
-bool Judge::BelongToOtherPG() const {
+bool Judge::IsLineOfText() const {
   constexpr int32_t kSlack = 10;  // units
   int32_t above = 0, below = 0;
   return GapsToBodyText(m_record.m_writingMode == zqWriteTbRl, above, below) &&
@@ -347,7 +347,7 @@ bool Judge::BelongToOtherPG() const {
 }
 
 /// The large beginning of the line that follows.
-bool Judge::IsPartialPG() const {
+bool Judge::IsLargeInitial() const {
   if (m_after == nullptr) return false;
   const zqFontData &own = m_record.m_font, &next = m_after->m_font;
   return m_after->m_writingMode == m_record.m_writingMode && m_after->m_baseline == m_record.m_baseline &&
@@ -356,7 +356,7 @@ bool Judge::IsPartialPG() const {
 }
 
 /// The name of a company, centred: bold, but no heading.
-bool Judge::BeSpecialBoldFont() const {
+bool Judge::IsNameOfCompany() const {
   constexpr int32_t kCentred = 50;
   constexpr float kCompanyLineSize = 12;
   const zqTmpStr<char> suffix = ", Inc.";
@@ -398,7 +398,7 @@ bool Judge::StandsOutInBodyFont(Style& style) const {
   const std::string_view word = GetFirstWord(m_record.m_text);
   if (!m_doc.series.CountSection(m_record)) {
     style.capitals = IsInCapitals(m_record) && !IsFormula(m_record, style.bold) &&
-                     (CheckSecNum(word) || BeIsolated(kApart));
+                     (CheckSecNum(word) || StandsApart(kApart));
     if (!style.capitals) return false;
   }
   return CountWords(m_record.m_text) > 1;
@@ -412,11 +412,11 @@ bool Judge::StandsOutByFont(Style& style) const {
   // A quotation or an introduction may be set larger than the text.
   if (larger) return !sentence || style.bold || style.black || *Trimmed(text).LastChar() == '!';
   if (m_record.m_hasLead || sentence) return false;
-  style.bold = style.bold && !BeSpecialBoldFont();
+  style.bold = style.bold && !IsNameOfCompany();
   const bool marked =
       style.bold || (style.black ? IsInCapitals(m_record) : style.numbered || (style.demi && m_lines == 1));
   return marked && m_lines <= kMostSmallHeadingLines &&
-         (style.numbered || m_doc.series.CountTitle(m_record) || !CloseToOtherPGs());
+         (style.numbered || m_doc.series.CountTitle(m_record) || !IsSpacedAsText());
 }
 
 /// What speaks against a paragraph without a number.
@@ -469,7 +469,7 @@ bool Judge::IsHeading() const {
   if (!style.black && !style.italic &&
       m_record.m_font.vSize >= std::min(kAsGoodAsBold, 2 * m_doc.fonts.UsualSize()))
     style.bold = true;
-  if (!(m_doc.fonts.BeBodyFont(m_record.m_font) ? StandsOutInBodyFont(style) : StandsOutByFont(style)))
+  if (!(m_doc.fonts.IsBodyFont(m_record.m_font) ? StandsOutInBodyFont(style) : StandsOutByFont(style)))
     return false;
   if (HeadsNothing() || (!style.numbered && (IsTooWeak(style) || m_doc.index.EndsColumn(m_slot))))
     return false;
@@ -492,9 +492,9 @@ bool Judge::IsHeadingCJK() const {
     return false;
   if (m_doc.looks.AreTitles(m_record)) return !IsLast();
   const bool bold = IsBoldFont(m_record.m_font), heavy = bold || IsGothicFont(m_record.m_font);
-  if (m_doc.fonts.BeBodyFont(m_record.m_font)) {
+  if (m_doc.fonts.IsBodyFont(m_record.m_font)) {
     if (m_lines > kMostBodyFontLines || !(counts || (labelled && heavy)) ||
-        (!m_doc.series.CountTitle(m_record) && BelongToOtherPG()))
+        (!m_doc.series.CountTitle(m_record) && IsLineOfText()))
       return false;
   } else {
     // Thousands of characters take several fonts, but the size is the same in all.
@@ -502,14 +502,14 @@ bool Judge::IsHeadingCJK() const {
     if (zqKS::IsBulletCJK(m_record.m_unicode.Get()) || mixed ||
         (!bold && HasEquation(m_record.m_unicode.Get())))
       return false;
-    if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && CloseToOtherPGs())))
+    if (AtMost(kHardlyLarger) && (m_lines > kMostSmallHeadingLines || (!labelled && IsSpacedAsText())))
       return false;
   }
   if (HeadsNothing()) return false;
   if (!labelled && m_doc.looks.AreText(m_record)) return false;
   if (!labelled && (AtMost(-0.1f) || (AtMost(0.2f) && !IsGoodIndent()) || (!heavy && AtMost(2.0f))))
     return false;
-  return !IsLast() && !IsPartialPG();
+  return !IsLast() && !IsLargeInitial();
 }
 
 // --- The search

@@ -230,7 +230,7 @@ class Filter {
   }
 
   bool AtMost(const zqDocStructure& c, float points) const {
-    return m_doc.fonts.SimilarToBodyFont(c.Font(), points);
+    return m_doc.fonts.AtMostAboveBody(c.Font(), points);
   }
 
   /// Several alike below each other, with nothing between and no numbers that count on, are the points of a
@@ -309,7 +309,7 @@ class Filter {
   /// Where few headings have numbers, a number does not make one of what looks like body text.
   bool IsPlainText(const zqDocStructure& c) const {
     if (c.m_pgData->m_underlined) return false;
-    if (!m_candidates.mostlyNumbered && m_doc.fonts.BeBodyFont(c.Font())) return true;
+    if (!m_candidates.mostlyNumbered && m_doc.fonts.IsBodyFont(c.Font())) return true;
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
            !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&
            !IsInCapitals(*c.m_pgData) && !m_doc.series.CountTitle(*c.m_pgData);

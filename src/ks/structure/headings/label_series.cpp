@@ -112,7 +112,7 @@ zqSeriesLabel CountingLabelOf(const zqPGData& paragraph) {
   if (text[static_cast<int32_t>(end)] == ')') return {L")", std::string(number)};
   const bool isPlain = number.find('.') >= number.size() - 1;
   if (text[static_cast<int32_t>(end)] != ' ' &&
-      ((isPlain && !number.ends_with('.')) || !BeAllAlpha(View(text).substr(end, 2))))
+      ((isPlain && !number.ends_with('.')) || !IsLettersOnly(View(text).substr(end, 2))))
     return SeriesLabelOf(paragraph);
   if (number.ends_with('.')) number.remove_suffix(1);
   const size_t last = number.rfind('.') + 1;

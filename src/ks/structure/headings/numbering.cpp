@@ -142,7 +142,7 @@ bool StandsInBrackets(std::wstring_view text) {
 
 // --- Labels
 
-bool BeAllAlpha(std::string_view word) {
+bool IsLettersOnly(std::string_view word) {
   return !word.empty() && All(word, [](char c) { return IsOfCharClass(c, zqCharUpper | zqCharLower); });
 }
 
@@ -168,7 +168,7 @@ bool IsSubSecNum(std::string_view word) {
 
 bool CheckFigNum(std::string_view word) {
   word = WithoutTrailingSpaces(word);
-  return !word.empty() && IsOfCharClass(word[0], zqCharUpper | zqCharDigit) && !BeAllAlpha(word) &&
+  return !word.empty() && IsOfCharClass(word[0], zqCharUpper | zqCharDigit) && !IsLettersOnly(word) &&
          All(word.substr(1),
              [](char c) { return IsDigit(c) || std::string_view(".-()abcdef").find(c) != npos; });
 }

@@ -42,7 +42,7 @@ bool StandsInBrackets(std::wstring_view text);
 
 // --- Labels
 
-bool BeAllAlpha(std::string_view word);
+bool IsLettersOnly(std::string_view word);
 bool IsNumberOnly(std::string_view word);
 bool IsSpecialBullet(std::string_view word);    ///< of characters that have no 8-bit form
 bool CheckSecNum(std::string_view word);        ///< 1, 3.4.1, A, B.2

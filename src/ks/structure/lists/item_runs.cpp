@@ -23,7 +23,7 @@ bool IsInLaterColumn(const zqRect& rect, const zqRect& of) {
 }
 
 /// More than two thirds of the names agree, letter by letter.
-bool BeSameFontFamily(const zqFontData& a, const zqFontData& b) {
+bool AreOfOneFamily(const zqFontData& a, const zqFontData& b) {
   const std::string_view x = View(a.name), y = View(b.name);
   const size_t length = std::min(x.size(), y.size());
   size_t same = 0;
@@ -182,7 +182,7 @@ struct Run {
     const zqFontData &own = item.Font(), &font = first.Font();
     if (rules.ignoreFont || own.fontIndex == font.fontIndex) return true;
     if (doc.farEast) return !DiffersInSize(item, kSameThickness);
-    if (BeSameFontFamily(own, font))
+    if (AreOfOneFamily(own, font))
       return own.vSize == font.vSize || (own.name == font.name && !DiffersInSize(item, kSameThickness));
     // Of another family only what has the same kind of label, and stands right below.
     const zqRect& rect = item.record->AsRead();
@@ -194,7 +194,7 @@ struct Run {
 
   bool NumberFits(size_t index) const {
     const std::string_view id = items[index].Id();
-    return CheckFigNum(id) && BeConsecutiveOrder(items, index, previousId) &&
+    return CheckFigNum(id) && HasNextNumber(items, index, previousId) &&
            (rules.contents || !(IsAlphabeticalID(id) || IsParenthesizedID(id)));
   }
 
@@ -257,7 +257,7 @@ struct Run {
       return false;
     last = &item;
     previousId = item.Id();
-    return BeConsecutivePG(doc, items, index, numbered, rules.contents);
+    return FollowsItemBefore(doc, items, index, numbered, rules.contents);
   }
 
   const zqDocSurvey& doc;
@@ -368,7 +368,7 @@ size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t 
       // that.
       interrupted =
           interrupted || (!rules.contents && (IsInLaterColumn(item.Place(), run.first.Place()) ||
-                                              !BeConsecutivePG(doc, items, i, run.numbered, false)));
+                                              !FollowsItemBefore(doc, items, i, run.numbered, false)));
     } else if (!item.IsIn(layer)) {
       if (last != first || item.Start() < layer.start || (rules.contents && IsBoldFont(item.Font()))) break;
       item.taken = rules.contents;
@@ -383,8 +383,8 @@ size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t 
   return last;
 }
 
-bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t index, bool numbered,
-                     bool contents) {
+bool FollowsItemBefore(const zqDocSurvey& doc, const zqListedItems& items, size_t index, bool numbered,
+                       bool contents) {
   if (index == 0 || index >= items.size()) return false;
   const zqListedItem &before = items[index - 1], &item = items[index];
   const zqRect& rect = item.record->AsRead();
@@ -417,7 +417,7 @@ bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t 
   return std::abs(before.Left() - item.Left()) <= kAligned && CheckFollowingPGData(doc, before, item);
 }
 
-bool BeConsecutiveOrder(const zqListedItems& items, size_t index, std::string_view previous) {
+bool HasNextNumber(const zqListedItems& items, size_t index, std::string_view previous) {
   if (index == 0 || index >= items.size()) return false;
   const std::string_view id = items[index].Id();
   std::string_view before = items[index - 1].Id();

@@ -73,10 +73,10 @@ struct zqRunRules {
 size_t FindLastItemByLayer(const zqDocSurvey& doc, zqListedItems& items, size_t first, const zqSegm& layer,
                            const zqRunRules& rules);
 /// Whether nothing stands between an item and the one before it that would end a list.
-bool BeConsecutivePG(const zqDocSurvey& doc, const zqListedItems& items, size_t index, bool numbered,
-                     bool contents);
+bool FollowsItemBefore(const zqDocSurvey& doc, const zqListedItems& items, size_t index, bool numbered,
+                       bool contents);
 /// Whether an item's number follows previous, or without one the number of the item before it.
-bool BeConsecutiveOrder(const zqListedItems& items, size_t index, std::string_view previous);
+bool HasNextNumber(const zqListedItems& items, size_t index, std::string_view previous);
 /// Whether text below the last item of a list belongs to it. No label follows that would say so, but it
 /// stands with the item's text, and what stands before the list does not.
 bool BelongsToLastItem(const zqDocSurvey& doc, const zqListedItem& first, const zqListedItem& last,

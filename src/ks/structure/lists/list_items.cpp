@@ -282,7 +282,7 @@ zqListNumberingType NumberingOf(const zqListedItem& first, const zqListedItem& l
     return first.idType == zqIdNone || first.idType == zqIdRoman ? zqNumberNone : zqNumberDecimal;
   }
   const std::string_view count = CountOfLabel(first.Id());
-  if (BeAllAlpha(count)) {
+  if (IsLettersOnly(count)) {
     const int32_t value = RomanValue(count), valueLater = RomanValue(CountOfLabel(later.Id()));
     if (value == 0 || valueLater <= value) return letters;
     return letters == zqNumberUpperAlpha ? zqNumberUpperRoman : zqNumberLowerRoman;

@@ -260,10 +260,10 @@ size_t FindLastItemByFont(const zqDocSurvey& doc, zqListedItems& items, size_t s
     const bool appendix = item.Id().empty() && BeginWithAppendix(item.record->m_text) &&
                           std::abs(item.Start() - first.Start()) <= kAligned;
     const std::string_view previous = last != start ? items[last].Id() : "";
-    const bool labelFits =
-        numbered ? appendix || (CheckFigNum(item.Id()) && BeConsecutiveOrder(items, i, previous))
-                 : item.Id() == first.Id() || IsAlphabeticalID(item.Id());
-    if (!labelFits || !BeConsecutivePG(doc, items, i, numbered, false)) break;
+    const bool labelFits = numbered
+                               ? appendix || (CheckFigNum(item.Id()) && HasNextNumber(items, i, previous))
+                               : item.Id() == first.Id() || IsAlphabeticalID(item.Id());
+    if (!labelFits || !FollowsItemBefore(doc, items, i, numbered, false)) break;
     item.taken = true;
     last = i;
   }
