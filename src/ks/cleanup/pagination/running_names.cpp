@@ -450,47 +450,49 @@ bool zqRunningTexts::IsSaidWithNumbers(const Text& text, std::span<const Page> p
   });
 }
 
-/// What only a running head says is heard where it stands first and interrupts no sentence: it may be the
-/// first one on each page of an exam. So is the name on a sheet that says nothing else.
-void zqRunningTexts::KeepFirstNames() {
-  // Of several reports in one document, the dates may tell them apart that stand above each.
-  std::unordered_map<size_t, std::set<size_t>> parts;  // by words
-  const auto partOf = [](const Text& text) { return KeyOf(text, text.numbers); };
+/// Of several reports in one document, the dates may tell them apart that stand above each.
+zqRunningTexts::PartHeads zqRunningTexts::FindPartHeads() const {
+  PartHeads heads;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
       if (text.side == kHead && text.letters > 0 && text.recurs && !text.countsOn)
-        parts[text.words].insert(partOf(text));
+        heads[text.words].insert(KeyOf(text, text.numbers));
     }
   }
-  const auto tellsPart = [&](const Text& text) {
-    return text.side == kHead && !text.countsOn && parts[text.words].size() > 1;
+  return heads;
+}
+
+bool zqRunningTexts::TellsPart(const Text& text, const PartHeads& heads) {
+  const auto alike = heads.find(text.words);
+  return text.side == kHead && !text.countsOn && alike != heads.end() && alike->second.size() > 1;
+}
+
+/// Whether a sentence goes on from the page before. The sections of a law change with the pages, too, but in
+/// the midst of one.
+bool zqRunningTexts::IsAmidSentence(size_t page) const {
+  const auto text = [](const auto& texts) {
+    const auto found = std::ranges::find_if(texts, &Text::IsHeard);
+    return found != texts.end() ? found->record->m_unicode.Get() : zqTmpStr<wchar_t>();
   };
-  // The sections of a law change with the pages, too, but in the midst of a sentence.
-  const auto isAmidSentence = [&](size_t page) {
-    const auto text = [](const auto& texts) {
-      const auto found = std::ranges::find_if(texts, &Text::IsHeard);
-      return found != texts.end() ? found->record->m_unicode.Get() : zqTmpStr<wchar_t>();
-    };
-    return page > 0 && SentenceGoesOn(View(text(std::views::reverse(m_pages[page - 1].texts))),
-                                      View(text(m_pages[page].texts)));
-  };
-  // A full line without a stop goes on on the next page, also with a name or a noun.
-  const auto isAmidParagraph = [&](size_t page) {
-    const auto texts = std::views::reverse(m_pages[page - 1].texts);
-    const auto last = std::ranges::find_if(texts, &Text::IsHeard);
-    return isAmidSentence(page) ||
-           (last != texts.end() && last->record->m_lastLineOpen && last->record->m_lastLineFull);
-  };
-  struct First {
-    size_t page;
-    Text* text;
-    bool headsNothing;
-  };
+  return page > 0 && SentenceGoesOn(View(text(std::views::reverse(m_pages[page - 1].texts))),
+                                    View(text(m_pages[page].texts)));
+}
+
+/// The same of a paragraph. A full line without a stop goes on on the next page, also with a name or a noun.
+bool zqRunningTexts::IsAmidParagraph(size_t page) const {
+  const auto texts = std::views::reverse(m_pages[page - 1].texts);
+  const auto last = std::ranges::find_if(texts, &Text::IsHeard);
+  return IsAmidSentence(page) ||
+         (last != texts.end() && last->record->m_lastLineOpen && last->record->m_lastLineFull);
+}
+
+std::vector<zqRunningTexts::First> zqRunningTexts::FindFirstNames(const PartHeads& heads) {
   std::vector<First> firsts;
   std::unordered_map<size_t, size_t> lastPages;
   for (size_t number = 0; number < m_pages.size(); ++number) {
     for (Text& text : m_pages[number].texts) {
       if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
+      const bool tellsPart = TellsPart(text, heads);
       const size_t pages = m_uses[text.words].pages;
       // The title may stand on all pages. Where only the cover is without, that has the title.
       const bool isOnAllButCover =
@@ -502,11 +504,11 @@ void zqRunningTexts::KeepFirstNames() {
                          !zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
       // Above tables alone it is their title, also with the number of the page.
       const bool isTitle = !text.countsOn || (m_pages[number].lettersWithin == 0 && !NamesPage(text));
-      const bool namesDocument = !isAll && isOfDocument && !tellsPart(text);
+      const bool namesDocument = !isAll && isOfDocument && !tellsPart;
       const bool isFirstHead =
           text.side == kHead &&
           (number == 0 ? isTitle
-                       : !text.countsOn && !isAmidParagraph(number) && !lastPages.contains(text.words));
+                       : !text.countsOn && !IsAmidParagraph(number) && !lastPages.contains(text.words));
       if (namesDocument && !isFirstHead) {
         // "Part 2" on the second page and the third: it began on the second, where it seems to count them.
         if (text.side == kHead && text.countsOn) lastPages.try_emplace(text.words, number);
@@ -514,18 +516,27 @@ void zqRunningTexts::KeepFirstNames() {
       }
       // Behind the text of its page the name would come too late.
       if (!isAll && text.side == kFoot && text.countsOn) continue;
-      const auto [last, isFirst] = lastPages.try_emplace(tellsPart(text) ? partOf(text) : text.words, number);
-      if ((isFirst || number > last->second + kReach) && !(tellsPart(text) && isAmidSentence(number)))
+      const auto [last, isFirst] =
+          lastPages.try_emplace(tellsPart ? KeyOf(text, text.numbers) : text.words, number);
+      if ((isFirst || number > last->second + kReach) && !(tellsPart && IsAmidSentence(number)))
         firsts.push_back({number, &text, namesDocument && number > 0});
       last->second = number;
     }
   }
+  return firsts;
+}
+
+/// What only a running head says is heard where it stands first and interrupts no sentence: it may be the
+/// first one on each page of an exam. So is the name on a sheet that says nothing else.
+void zqRunningTexts::KeepFirstNames() {
+  const PartHeads heads = FindPartHeads();
+  const std::vector<First> firsts = FindFirstNames(heads);
   if (firsts.empty()) return;
   zqSaidNames all(HeardTexts(0, m_pages.size()));
   for (const auto& [page, text, headsNothing] : firsts) {
     // Far from where the heads of a part begin, another title may begin with the same words.
     const size_t first = page - std::min(page, kReach), last = std::min(page + kReach, m_pages.size() - 1);
-    const bool isSaid = tellsPart(*text)
+    const bool isSaid = TellsPart(*text, heads)
                             ? IsSaidWithNumbers(*text, std::span(m_pages).subspan(first, last + 1 - first))
                             : zqSaidNames(HeardTexts(first, last)).Hold(*text->record, all);
     all.Add(*text->record);

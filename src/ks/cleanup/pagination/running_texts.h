@@ -93,6 +93,15 @@ class zqRunningTexts {
     Text* text;
   };
 
+  /// What heads that say the same words differ in, by these words.
+  using PartHeads = std::unordered_map<size_t, std::set<size_t>>;
+  /// A running text that may be heard where it stands first.
+  struct First {
+    size_t page;
+    Text* text;
+    bool headsNothing;
+  };
+
   void Arrange(Page& page) const;
   void MeasureBody();
   void Compare(Page& first, Page& second, int64_t distance);
@@ -105,6 +114,11 @@ class zqRunningTexts {
   void FindNames(std::vector<Single>& singles, const std::vector<zqSegm>& bodies);
   bool HasSum(const Single& single) const;
   std::set<const Text*> FindRunningPieces(const std::vector<Single>& singles) const;
+  PartHeads FindPartHeads() const;
+  static bool TellsPart(const Text& text, const PartHeads& heads);
+  bool IsAmidSentence(size_t page) const;
+  bool IsAmidParagraph(size_t page) const;
+  std::vector<First> FindFirstNames(const PartHeads& heads);
   void KeepFirstNames();
   void KeepFeetOnce();
 

@@ -133,7 +133,7 @@ bool KanjiMixedAlphabet(zqTextLine& previous, zqTextLine& line) {
 }
 
 /// Two pieces of one line, a little apart.
-bool BeSameBaseLine(zqTextLine& previous, zqTextLine& line) {
+bool ArePiecesOfOneLine(zqTextLine& previous, zqTextLine& line) {
   constexpr int32_t kMostApart = 200;  // units
   LineFont font, other;
   return previous.HasGlyphType(zqGlyphsFarEast) && line.HasGlyphType(zqGlyphsFarEast) &&
@@ -512,7 +512,7 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line, bool isRest
 
 bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, zqTextLine* item,
                            int32_t textEnd) const {
-  if (BeSameBaseLine(previous, line)) return true;
+  if (ArePiecesOfOneLine(previous, line)) return true;
   if (item == &previous && IsTitleOfItem(*item, line) && EndsEarly(previous, line, textEnd)) return false;
   const bool isRestOfItem = item != nullptr && IsRestOfItem(*item, previous, line, textEnd);
   // Its title may be bold, and fill the first line.
@@ -554,14 +554,18 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
              (line->ColorDiffersFrom(previous) &&
               !IsAddressInText(*previous, *line, item != nullptr, textEnd));
     };
-    if (previous == nullptr || isItem || isCaption || BeginsNote(*line) || zqIsFormRow(*line) ||
-        zqIsFormRow(*lists.back().front(), *previous) || IsLabelInBrackets(*previous) ||
-        BeginsWithLabelInBrackets(*previous, *line) || EndsEquation(*previous, line) ||
-        m_chart.AreSteps(previous->m_visRect, line->m_visRect) || AreRowsToFillIn(*previous, *line, item) ||
-        (item == nullptr &&
-         (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)))) ||
-        (item == nullptr && IsRow(*previous, *line, next, textEnd)) ||
-        (isApart() && !SentenceGoesOn(*previous, *line)))
+    // By what the two are, however alike they look.
+    const auto isAnother = [&] {
+      return isItem || isCaption || BeginsNote(*line) || zqIsFormRow(*line) ||
+             zqIsFormRow(*lists.back().front(), *previous) || IsLabelInBrackets(*previous) ||
+             BeginsWithLabelInBrackets(*previous, *line) || EndsEquation(*previous, line) ||
+             m_chart.AreSteps(previous->m_visRect, line->m_visRect) ||
+             AreRowsToFillIn(*previous, *line, item) ||
+             (item == nullptr &&
+              (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)) ||
+               IsRow(*previous, *line, next, textEnd)));
+    };
+    if (previous == nullptr || isAnother() || (isApart() && !SentenceGoesOn(*previous, *line)))
       lists.emplace_back();
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);

@@ -288,6 +288,81 @@ bool BeginsWithTerm(zqTextLine& text, zqTextLine& before, zqTextLine& line) {
          (TermOf(text) == Term::kWithSign || EndsSentence(before) || EndsEarly(before, line));
 }
 
+/// How far the lines of a paragraph stand apart.
+struct Distances {
+  explicit Distances(const std::vector<Reference>& places) {
+    constexpr float kSolid = 0.9f;  // times the type size; what stands closer are the parts of a formula
+    std::vector<int64_t> solid;
+    zqHistogram all;
+    const Reference* reference = &places.front();
+    for (size_t i = 1; i < places.size(); ++i) {
+      if (reference->SharesRowWith(places[i])) continue;
+      const int32_t distance = zqClampCoord(reference->DistanceTo(places[i]));
+      all += zqSegm(distance, distance + 1);
+      if (static_cast<float>(distance) >= kSolid * places[i].scale) solid.push_back(distance);
+      reference = &places[i];
+    }
+    if (all.Count() == 0) return;
+    usual = std::max<int64_t>((all.GetMedian1000() + 500) / 1000, 1);
+    if (!solid.empty()) closest = std::ranges::min(solid);
+    wide = FindWideDistance(solid);
+  }
+
+  int64_t usual = 0;  ///< none when all stand in one row
+  int64_t closest = INT32_MAX;
+  int64_t wide = INT64_MAX;  ///< from which on only paragraphs stand apart
+};
+
+/// Tells where one entry ends and another begins. Where most entries are a line long, the usual distance is
+/// the one between entries. And where paragraphs have neither an indent nor a space between them, only the
+/// last line of one tells that it ends.
+class EntryEnds {
+ public:
+  EntryEnds(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines,
+            const std::vector<Reference>& places, const Distances& distances,
+            const zqSentenceLeading& leading)
+      : m_paragraph(paragraph),
+        m_lines(lines),
+        m_distances(distances),
+        m_leading(leading),
+        m_isCentred(IsCentred(paragraph, lines)),
+        m_areApart(AreApart(lines, places, distances.wide)) {
+    paragraph.GetThreadRect(m_flow);
+  }
+
+  /// Whether one ends above a line that stands so far below the one before it.
+  bool IsAbove(size_t next, int64_t distance) const {
+    constexpr int64_t kDeepestIndent = 4;  // heights of a line; what stands further aside is another text
+    zqTextLine &line = *m_lines[next - 1], &other = *m_lines[next];
+    const bool isAside =
+        std::abs(int64_t{other.Start()} - line.Start(&line.m_visRect)) > kDeepestIndent * line.Block();
+    if (distance > m_distances.wide &&
+        (EndsSentence(line) || isAside || (m_areApart && !MayGoOn(line, other))))
+      return true;
+    if (isAside && !m_isCentred && IsWholeSentence(View(WideTextOf(line))) &&
+        EndsEarly(line, other, m_paragraph.End(&m_flow)))
+      return true;
+    if (!m_isCentred && IsLastLine(line, other, m_paragraph.End())) return true;
+    const bool isApart = !m_isCentred && m_leading.IsExceeded(line, other) &&
+                         (zqParagraphKS::BeginsItem(other) || !zqParagraphKS::BeginsItem(line));
+    // Even a full line may be the last of its text.
+    const bool isOver = EndsSentence(line) && 5 * distance >= 6 * m_distances.closest;
+    if (isApart && (isOver || EndsEarly(line, other, m_paragraph.End(&m_flow)))) return true;
+    return (2 * distance >= 3 * m_distances.closest || distance > m_distances.wide || isApart ||
+            SentenceEndsBefore(line, other)) &&
+           (EndsEarly(line, other, m_paragraph.End()) || EndsEarly(line, other));
+  }
+
+ private:
+  zqParagraph& m_paragraph;
+  const std::vector<zqTextLine*>& m_lines;
+  const Distances& m_distances;
+  const zqSentenceLeading& m_leading;
+  const bool m_isCentred;
+  const bool m_areApart;  ///< else a formula or a raised letter may have moved the lines apart
+  zqRect m_flow;
+};
+
 }  // namespace
 
 zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMask)
@@ -310,50 +385,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   std::vector<Reference> places;
   for (zqTextLine* line : lines) places.emplace_back(*line);
 
-  constexpr float kSolid = 0.9f;  // times the type size; what stands closer are the parts of a formula
-  std::vector<int64_t> solid;
-  zqHistogram distances;
-  const Reference* reference = &places.front();
-  for (size_t i = 1; i < lines.size(); ++i) {
-    if (reference->SharesRowWith(places[i])) continue;
-    const int32_t distance = zqClampCoord(reference->DistanceTo(places[i]));
-    distances += zqSegm(distance, distance + 1);
-    if (static_cast<float>(distance) >= kSolid * places[i].scale) solid.push_back(distance);
-    reference = &places[i];
-  }
-  if (distances.Count() == 0) return true;
-  const int64_t usual = std::max<int64_t>((distances.GetMedian1000() + 500) / 1000, 1);
-  const int64_t closest = solid.empty() ? INT32_MAX : std::ranges::min(solid), wide = FindWideDistance(solid);
-  // Where most entries are a line long, the usual distance is the one between entries. And where paragraphs
-  // have neither an indent nor a space between them, only the last line of one tells that it ends.
-  constexpr int64_t kDeepestIndent = 4;  // heights of a line; what stands further aside is another text
-  const bool isCentred = IsCentred(*paragraph, lines);
-  zqRect flow;
-  paragraph->GetThreadRect(flow);
-  // Elsewhere a formula or a raised letter may have moved them apart.
-  const bool areApart = AreApart(lines, places, wide);
-  const auto isBetweenEntries = [&](size_t next, int64_t distance) {
-    zqTextLine &line = *lines[next - 1], &other = *lines[next];
-    const bool isAside =
-        std::abs(int64_t{other.Start()} - line.Start(&line.m_visRect)) > kDeepestIndent * line.Block();
-    if (distance > wide && (EndsSentence(line) || isAside || (areApart && !MayGoOn(line, other))))
-      return true;
-    if (isAside && !isCentred && IsWholeSentence(View(WideTextOf(line))) &&
-        EndsEarly(line, other, paragraph->End(&flow)))
-      return true;
-    if (!isCentred && IsLastLine(line, other, paragraph->End())) return true;
-    const bool isApart =
-        !isCentred && m_leading.IsExceeded(line, other) && (BeginsItem(other) || !BeginsItem(line));
-    // Even a full line may be the last of its text.
-    const bool isOver = EndsSentence(line) && 5 * distance >= 6 * closest;
-    if (isApart && (isOver || EndsEarly(line, other, paragraph->End(&flow)))) return true;
-    return (2 * distance >= 3 * closest || distance > wide || isApart || SentenceEndsBefore(line, other)) &&
-           (EndsEarly(line, other, paragraph->End()) || EndsEarly(line, other));
-  };
-
+  const Distances distances(places);
+  if (distances.usual == 0) return true;
+  const EntryEnds ends(*paragraph, lines, places, distances, m_leading);
   std::vector<bool> entries = FindHangingEntries(*paragraph, lines);
   if (entries.empty()) {
-    entries = FindEntriesOfALine(*paragraph, lines, places, wide);
+    entries = FindEntriesOfALine(*paragraph, lines, places, distances.wide);
     AddTerms(lines, entries);
   }
 
@@ -364,7 +401,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   };
 
   zqTextLine* before = lines.front();
-  reference = &places.front();
+  const Reference* reference = &places.front();
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine* line = lines[i];
     const bool otherFont = line->FontDiffersFrom(before, true);
@@ -375,15 +412,15 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     reference = &places[i];
     constexpr int64_t kSameText = 133, kOtherFont = 110;  // percent of the usual distance
     const int64_t allowed = otherFont ? kOtherFont : kSameText;
-    const bool isClose =
-        100 * distance <= allowed * usual || (100 * distance <= kSameText * usual && MayGoOnFromAbove(*line));
+    const bool isClose = 100 * distance <= allowed * distances.usual ||
+                         (100 * distance <= kSameText * distances.usual && MayGoOnFromAbove(*line));
     const bool beginsEntry = (!entries.empty() && entries[i]) || m_counted.BeginsWith(*lines[i - 1], *line) ||
                              BeginsWithTerm(*lines[cut], *lines[i - 1], *line) ||
                              (BeginTextsAlike(*lines[cut], *line) && EndsEarly(*lines[i - 1], *line));
-    if (!beginsEntry && isClose && !isBetweenEntries(i, distance) && !isBelowTitle(i)) continue;
+    if (!beginsEntry && isClose && !ends.IsAbove(i, distance) && !isBelowTitle(i)) continue;
     // A formula moves the lines of a sentence apart.
     if (!beginsEntry && SentenceGoesOn(*lines[i - 1], *line)) continue;
-    const int64_t confidence = (50 * (100 * distance / usual) + allowed / 2) / allowed;
+    const int64_t confidence = (50 * (100 * distance / distances.usual) + allowed / 2) / allowed;
     zqParagraph* piece = CreateNewParagraph(paragraph, static_cast<int32_t>(i - cut),
                                             static_cast<uint16_t>(std::min<int64_t>(confidence, 100)), false);
     if (piece == nullptr) return false;
