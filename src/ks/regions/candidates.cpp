@@ -54,19 +54,15 @@ int32_t SelectTxtLinesForReg(zqRegionPage& page, int32_t mark, const zqTxtLnSele
   return count;
 }
 
-int32_t CountSelectedTxtLines(const zqRegionPage& page, const zqTxtLnSelector& selector, int64_t* area,
-                              int32_t* first, int32_t* last) {
+int32_t CountSelectedTxtLines(const zqRegionPage& page, const zqTxtLnSelector& selector, int32_t* first,
+                              int32_t* last) {
   int32_t count = 0, lowest = -1, highest = -1;
-  int64_t sum = 0;
   const auto [from, to] = RangeOrAll(page, selector);
   for (int32_t i = from; i <= to; ++i) {
     if (!SelectTextlineFromArray(page, i, selector)) continue;
     if (count++ == 0) lowest = i;
     highest = i;
-    if (area != nullptr)
-      sum += static_cast<int64_t>(page.lines[static_cast<size_t>(i)].CombinedFrame().Area());
   }
-  if (area != nullptr) *area = sum;
   if (first != nullptr) *first = lowest;
   if (last != nullptr) *last = highest;
   return count;
@@ -79,7 +75,7 @@ int32_t CountAttachedTxtLines(const zqRegionPage& page, const zqGraphicElem& ele
   selector.lastLine = element.lastLine;
   selector.figureNumb = element.id;
   selector.skipFigureLines = false;
-  return CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
+  return CountSelectedTxtLines(page, selector);
 }
 
 int16_t EvalSubregionYProjs(zqRegionPage& page, bool vertical, const zqTxtLnSelector& selector,
@@ -95,10 +91,10 @@ int16_t EvalSubregionYProjs(zqRegionPage& page, bool vertical, const zqTxtLnSele
 }
 
 int16_t MakeRegXHistogram(zqRegionPage& page, const zqRegCandidate& candidate, zqHistogram& histogram,
-                          const zqTxtLnSelector* extra, int32_t number) {
+                          const zqTxtLnSelector* extra) {
   histogram.Clear();
   zqTxtLnSelector selector;
-  selector.regionNumb = number >= 0 ? number : candidate.number;
+  selector.regionNumb = candidate.number;
   selector.orientation = candidate.commonOrientation;
   const bool horizontal = AreLinesHorizontal(page, candidate);
   for (int32_t i = std::max(0, candidate.firstLine); i <= candidate.lastLine && i < page.LineCount(); ++i) {

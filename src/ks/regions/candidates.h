@@ -18,12 +18,12 @@ int16_t CombineRegns(zqRegionPage& page, zqRegCandidate& kept, zqRegCandidate& a
 int32_t SelectTxtLinesForReg(zqRegionPage& page, int32_t mark, const zqTxtLnSelector& selector,
                              int32_t* first, int32_t* last, zqRect* bounds);
 bool SelectTextlineFromArray(const zqRegionPage& page, int32_t index, const zqTxtLnSelector& selector);
-int32_t CountSelectedTxtLines(const zqRegionPage& page, const zqTxtLnSelector& selector, int64_t* area,
-                              int32_t* first, int32_t* last);
+int32_t CountSelectedTxtLines(const zqRegionPage& page, const zqTxtLnSelector& selector,
+                              int32_t* first = nullptr, int32_t* last = nullptr);
 int32_t CountAttachedTxtLines(const zqRegionPage& page, const zqGraphicElem& element);
 int16_t EvalSubregionYProjs(zqRegionPage& page, bool vertical, const zqTxtLnSelector& selector, OneDSet* out);
 int16_t MakeRegXHistogram(zqRegionPage& page, const zqRegCandidate& candidate, zqHistogram& histogram,
-                          const zqTxtLnSelector* extra, int32_t number);
+                          const zqTxtLnSelector* extra = nullptr);
 int32_t AttachTextLinesToReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector);
 void AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector);
 bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidate);

@@ -228,7 +228,7 @@ class PageDriver {
                        page.pageSeparators);
   }
   void EvaluateSeparators() {
-    EvaluateMinBasedSepars(page, page.dominantTextHist, page.pageSeparators, nullptr, false);
+    EvaluateMinBasedSepars(page, page.dominantTextHist, page.pageSeparators, nullptr);
   }
   /// A step has taken so many lines or things out of the main text.
   void NoteLinesLeft(int32_t count) {

@@ -79,8 +79,7 @@ std::vector<zqTxtLnSelector> LinesApart(const zqRegionPage& page) {
     table->GetTableRect(&tables.emplace_back(), nullptr);
   // A single frame with most lines of the page holds its main text.
   if (frames.size() == 1 &&
-      int64_t{3} * CountSelectedTxtLines(page, LinesIn(frames), nullptr, nullptr, nullptr) >=
-          int64_t{2} * page.LineCount())
+      int64_t{3} * CountSelectedTxtLines(page, LinesIn(frames)) >= int64_t{2} * page.LineCount())
     frames.clear();
   std::vector<zqTxtLnSelector> apart;
   for (std::vector<zqRect>* rects : {&frames, &tables}) {

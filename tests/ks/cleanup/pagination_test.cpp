@@ -66,7 +66,7 @@ TEST(Pagination, InWhatTwoPlacesAgree) {
       {{100, 200, 1000, 1500}, zqDirTop | zqDirRight, zqMatchNone},
   };
   for (const auto& c : cases)
-    EXPECT_EQ(zqDocData::GetMatchDir({100, 200, 1000, 2000}, c.other, c.edges, false), c.match) << &c - cases;
+    EXPECT_EQ(zqDocData::GetMatchDir({100, 200, 1000, 2000}, c.other, c.edges), c.match) << &c - cases;
 }
 
 /// A text at the head or foot of a page, and whether it is decoration, be it heard once.

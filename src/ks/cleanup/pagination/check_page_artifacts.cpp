@@ -17,7 +17,7 @@ namespace {
 uint16_t KnownConfidence(const zqList* earlier, const zqRect& rect) {
   uint16_t best = 0;
   for (const zqPageArt& known : PayloadsOf<zqPageArt>(earlier)) {
-    if (zqDocData::GetMatchDir(rect, known.m_rect, known.m_edges, false) != zqMatchNone)
+    if (zqDocData::GetMatchDir(rect, known.m_rect, known.m_edges) != zqMatchNone)
       best = std::max(best, known.m_confidence);
   }
   return best;

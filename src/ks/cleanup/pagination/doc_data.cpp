@@ -38,10 +38,8 @@ zqDgmData* zqDocData::RecordOf(const zqCSO& object) const {
   return nullptr;
 }
 
-zqMatchDir zqDocData::GetMatchDir(const zqRect& a, const zqRect& b, uint32_t edges, bool strict) {
-  const auto within = [tolerance = strict ? kBucket / 4 : kBucket](int64_t x, int64_t y) {
-    return std::abs(x - y) <= tolerance;
-  };
+zqMatchDir zqDocData::GetMatchDir(const zqRect& a, const zqRect& b, uint32_t edges) {
+  const auto within = [](int64_t x, int64_t y) { return std::abs(x - y) <= kBucket; };
   const bool top = within(a.top, b.top), bottom = within(a.bottom, b.bottom);
   const bool left = within(a.left, b.left), right = within(a.right, b.right);
   if (top && bottom && left && right) return zqMatchAll;

@@ -37,7 +37,7 @@ class zqDocData : public zqKS {
 
   /// How two rectangles at these edges of their pages agree: to an eighth of an inch, or strictly to a
   /// quarter of that.
-  static zqMatchDir GetMatchDir(const zqRect& a, const zqRect& b, uint32_t edges, bool strict);
+  static zqMatchDir GetMatchDir(const zqRect& a, const zqRect& b, uint32_t edges);
   /// How well a rectangle sits at an edge or in a corner of an area, 0 to 100.
   static int32_t GetDistGivenDir(const zqRect& area, const zqRect& rect, uint32_t edges);
   /// Of the two edges of a corner the one along which the rectangle lies; none for other masks.

@@ -63,8 +63,7 @@ bool DisableEmptyRegion(const zqRegionPage& page, zqRegCandidate& candidate) {
   if (candidate.IsDisabled()) return false;
   zqTxtLnSelector own;
   own.regionNumb = candidate.number;
-  if (candidate.lineCount != 0 && CountSelectedTxtLines(page, own, nullptr, nullptr, nullptr) > 0)
-    return false;
+  if (candidate.lineCount != 0 && CountSelectedTxtLines(page, own) > 0) return false;
   candidate.state = zqRegDisabled;
   candidate.firstLine = candidate.lastLine = -1;
   return true;

@@ -107,7 +107,7 @@ class ColumnSearch {
   bool Run() {
     m_internal.clear();
     if (m_candidate.lineCount < 2 * kMinLines) return StaysWhole();
-    if (MakeRegXHistogram(page, m_candidate, m_profile, nullptr, -1) != zqStatusOK) return false;
+    if (MakeRegXHistogram(page, m_candidate, m_profile) != zqStatusOK) return false;
     WeighValleys();
     if (LooksLikeTable() || HasTintedRows()) {
       m_candidate.tableLike = true;
@@ -155,7 +155,7 @@ class ColumnSearch {
         (m_pageLevel && m_columns && LooksLikeMultiColumnTOC(m_valleys, *m_columns))) {
       EvaluateTOCSeparators(m_valleys, *m_columns);
     } else {
-      m_tableConfidence = EvaluateMinBasedSepars(page, m_profile, m_valleys, &m_candidate, false);
+      m_tableConfidence = EvaluateMinBasedSepars(page, m_profile, m_valleys, &m_candidate);
     }
 
     int32_t linesBesideWhite = 0;
@@ -174,7 +174,7 @@ class ColumnSearch {
   /// The columns between the white gaps of all lines; none when these are too sparse to be running text.
   void MakeRegionsizeFlowColumnSet() {
     zqHistogram unsmoothed;
-    MakeRegXHistogram(page, m_candidate, unsmoothed, nullptr, -1);
+    MakeRegXHistogram(page, m_candidate, unsmoothed);
     columnSet& set = m_columns.emplace(std::move(unsmoothed), m_bounds, m_axes);
     if (set.GapCount() == 0 || set.Density10() < 10 * kMinLines) {
       set = columnSet();

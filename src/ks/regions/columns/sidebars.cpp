@@ -74,7 +74,7 @@ bool PageSidebarFound(zqRegionPage& page) {
   const zqColSepar* separator = PossibleSidebarPageSeparator(page);
   zqRegCandidate* whole = separator != nullptr ? OnlyMainCandidate(page) : nullptr;
   zqHistogram profile;
-  if (whole == nullptr || MakeRegXHistogram(page, *whole, profile, nullptr, -1) != zqStatusOK) return false;
+  if (whole == nullptr || MakeRegXHistogram(page, *whole, profile) != zqStatusOK) return false;
   const zqAxes axes = AxesOf(page.pageOrientation);
   const zqRect bounds = whole->complex.BoundRect();
   columnSet columns(std::move(profile), bounds, axes, separator->valley);

@@ -89,14 +89,14 @@ struct Written {
     selector.regionNumb = candidate.number;
     selector.rectToCheck = band;
     selector.checkMode = kInBand;
-    any = CountSelectedTxtLines(page, selector, nullptr, &first, &last) > 0;
+    any = CountSelectedTxtLines(page, selector, &first, &last) > 0;
   }
   /// Whether some were written after all of one band and before all of another.
   bool Between(const Written& earlier, const Written& later) {
     if (!earlier.any || !later.any || earlier.last + 1 >= later.first) return false;
     selector.firstLine = earlier.last + 1;
     selector.lastLine = later.first - 1;
-    return CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr) > 0;
+    return CountSelectedTxtLines(page, selector) > 0;
   }
 
   const zqRegionPage& page;

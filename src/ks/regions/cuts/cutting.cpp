@@ -168,7 +168,7 @@ std::vector<zqComplex> FewPiecesOf(const zqComplex& area) {
 int16_t SplitDisconnectedReg(zqRegionPage& page, zqList* list, zqRegCandidate& candidate) {
   const std::vector<zqComplex> pieces = FewPiecesOf(candidate.complex);
   const auto hasLines = [&](const zqComplex& piece) {
-    return CountSelectedTxtLines(page, SelectorForPiece(candidate, piece), nullptr, nullptr, nullptr) > 0;
+    return CountSelectedTxtLines(page, SelectorForPiece(candidate, piece)) > 0;
   };
   if (std::count_if(pieces.begin(), pieces.end(), hasLines) < 2) return zqStatusOK;
 

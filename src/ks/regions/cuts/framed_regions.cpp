@@ -193,7 +193,7 @@ int16_t SplitRegIntoSetOfFramedRegs(zqRegionPage& page, zqRegCandidate& candidat
     selector.checkMode = kHalfInside;
     if (!RectsOverlap(selector.rectToCheck, bounds)) continue;
     if (!bounds.Contains(selector.rectToCheck, 100)) return zqStatusOK;
-    framedLines += CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
+    framedLines += CountSelectedTxtLines(page, selector);
     frames.push_back(&framed);
   }
   if (framedLines != candidate.lineCount) return page.status;

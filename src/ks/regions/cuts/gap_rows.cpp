@@ -259,7 +259,7 @@ zqSegm SpanOf(const zqColSepar& separator) {
 int16_t FindGutters(zqRegionPage& page, const zqRegCandidate& candidate, bool smoothed) {
   page.regionSeparators.clear();
   zqHistogram profile;
-  page.status = MakeRegXHistogram(page, candidate, profile, nullptr, -1);
+  page.status = MakeRegXHistogram(page, candidate, profile);
   if (page.status != zqStatusOK) return page.status;
   if (smoothed && !SmoothHistogramMins(profile, false).AnyLow()) return page.status;
   EvaluateHistogramMins(ProfileSettingOf(page), profile, candidate.complex.BoundRect(),

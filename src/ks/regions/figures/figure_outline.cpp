@@ -206,7 +206,7 @@ int16_t ExtendWhtTxtFigures(zqRegionPage& page) {
   return page.status;
 }
 
-bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element, const int32_t* unitSize) {
+bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element) {
   constexpr double kSideInLines = 8;
   uint64_t area = 0;
   if (element.csoType == zqTypeImage || element.componentCount > kMostComponentsOfPicture) {
@@ -216,7 +216,7 @@ bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element, const 
       if (component->csoType == zqTypeImage) area = std::max(area, component->rect.Area());
     }
   }
-  const double side = kSideInLines * (unitSize != nullptr ? *unitSize : page.avgLineSize);
+  const double side = kSideInLines * page.avgLineSize;
   return page.LineCount() > 0 && static_cast<double>(area) > side * side;
 }
 

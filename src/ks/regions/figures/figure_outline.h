@@ -11,7 +11,7 @@ int16_t CombineKidsRects(zqRegionPage& page, const zqGraphicElem& element, zqCom
 /// Blocks with text on them take in the drawings that touch them.
 int16_t ExtendWhtTxtFigures(zqRegionPage& page);
 /// Whether the element is, or holds, a picture of more than 8 by 8 units: average line sizes, unless given.
-bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element, const int32_t* unitSize = nullptr);
+bool ItIsBigImage(const zqRegionPage& page, const zqGraphicElem& element);
 /// The area in which text lines belong to the figure.
 void MakeComplexToMatch(const zqRegionPage& page, zqGraphicElem& figure, zqComplex& match);
 /// 0 to 100; for large numbers it may fall one short.

@@ -146,7 +146,7 @@ int32_t TextlinesInsideFigure(zqRegionPage& page, zqGraphicElem& figure, const z
   const auto inRegion = [&page](int32_t i) { return page.lines[static_cast<size_t>(i)].regionNumb >= 0; };
   if (selector.rectToCheck.IsValid())
     return static_cast<int32_t>(std::ranges::count_if(SelectLinesInRect(page, selector), inRegion));
-  if (candidate != nullptr) return CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
+  if (candidate != nullptr) return CountSelectedTxtLines(page, selector);
   int32_t count = 0;
   for (int32_t i = 0; i < page.LineCount(); ++i)
     count += inRegion(i) && SelectTextlineFromArray(page, i, selector);

@@ -200,7 +200,7 @@ std::optional<int32_t> ColumnEvidence(zqRegionPage& page, const zqGraphicElem& f
   EvaluateHistogramMins(ProfileSettingOf(page), profile, figure.rect, AxesOf(page.pageOrientation).horizontal,
                         false, gutters);
   if (gutters.empty()) return std::nullopt;
-  const int32_t asTable = EvaluateMinBasedSepars(page, profile, gutters, nullptr, false);
+  const int32_t asTable = EvaluateMinBasedSepars(page, profile, gutters, nullptr);
   int32_t sum = 0;
   for (const zqColSepar& gutter : gutters) sum += gutter.confidence;
   return std::max(asTable, sum / static_cast<int32_t>(gutters.size()));

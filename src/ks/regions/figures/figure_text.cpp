@@ -178,7 +178,7 @@ int32_t MoveRegionsIntoFigure(zqRegionPage& page, zqGraphicElem& figure, const z
       continue;
     zqTxtLnSelector selector = SelectorFor(region);
     SetAreaToCheck(selector, match, 0);
-    const int32_t inside = CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
+    const int32_t inside = CountSelectedTxtLines(page, selector);
     if (inside == 0 || inside != region.lineCount) continue;
     moved += MoveTextIntoFigure(page, region, figure, selector);
     if (region.lineCount == 0) region.state = zqRegDisabled;

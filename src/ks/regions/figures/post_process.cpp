@@ -84,8 +84,7 @@ int16_t PostProcessFigures(zqRegionPage& page, int32_t& count, bool& changed) {
 
   if (count == 0) return page.status;
   for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
-    if (CountSelectedTxtLines(page, SelectorFor(region), nullptr, nullptr, nullptr) == 0)
-      region.state = zqRegDisabled;
+    if (CountSelectedTxtLines(page, SelectorFor(region)) == 0) region.state = zqRegDisabled;
   }
   return page.status;
 }

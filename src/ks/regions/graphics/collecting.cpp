@@ -118,9 +118,9 @@ int16_t MakeGraphicElem(zqRegionPage& page, zqCSO& object, zqGraphicElem** out) 
   return page.status;
 }
 
-void ClassifyGraphics(zqRegionPage& page, int32_t grTypes) {
+void ClassifyGraphics(zqRegionPage& page) {
   for (zqGraphicElem& element : Principals(page)) {
-    if (element.ContainsSubType(grTypes)) element.grType = KindOf(page, element);
+    if (element.ContainsSubType(zqGrUnknown)) element.grType = KindOf(page, element);
   }
 }
 
@@ -144,6 +144,6 @@ int16_t CollectAllGraphics(zqRegionPage& page) {
   if (GrabAllFramesComponents(page) != zqStatusOK || BringBackTrickyImages(page) != zqStatusOK)
     return page.status;
   if (page.HasHeavyGraphics() && ApproximateComplexGraphics(page) != zqStatusOK) return page.status;
-  ClassifyGraphics(page, zqGrUnknown);
+  ClassifyGraphics(page);
   return SaveNewFramesAsPageFrames(page);
 }

@@ -10,5 +10,5 @@ int16_t CollectAllGraphics(zqRegionPage& page);
 /// Appends an element for the object, measured against the text but not classified. out may be null.
 int16_t MakeGraphicElem(zqRegionPage& page, zqCSO& object, zqGraphicElem** out);
 int16_t AddGraphicsToList(zqRegionPage& page, zqList* list, std::unique_ptr<zqGraphicElem> element);
-/// Says anew what the principal elements of these kinds are: line, text box, image, frame or other.
-void ClassifyGraphics(zqRegionPage& page, int32_t grTypes);
+/// Says what the principal elements are that are of no kind yet: line, text box, image, frame or other.
+void ClassifyGraphics(zqRegionPage& page);

@@ -222,7 +222,7 @@ bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t
   linesInside = CountLinesInRect(page, interior, kInside);
   zqTxtLnSelector onRing;
   onRing.SetComplexToCheck(&frame, kOnRing);
-  linesOnRing = CountSelectedTxtLines(page, onRing, nullptr, nullptr, nullptr);
+  linesOnRing = CountSelectedTxtLines(page, onRing);
 
   Census census;
   const zqGraphicElem* drawing = nullptr;  // of the frame itself

@@ -212,10 +212,8 @@ void GraphicsToTextRelation(zqRegionPage& page, zqGraphicElem* element, zqRect* 
   relation.FindFreeSpace();
 }
 
-void ClearTextFigureOverlapFlags(zqRegionPage& page, int32_t first, int32_t last) {
-  if (first < 0 || last < first) first = 0, last = INT32_MAX;
-  for (int32_t i = first; i <= last && i < page.LineCount(); ++i) {
-    zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+void ClearTextFigureOverlapFlags(zqRegionPage& page) {
+  for (zqTxtLn& line : page.lines) {
     line.intersFigure = -1;
     line.intersFigureOverlap = 0;
   }
@@ -259,6 +257,6 @@ int32_t CountLinesInRect(const zqRegionPage& page, const zqRect& rect, int32_t p
   zqTxtLnSelector selector;
   selector.rectToCheck = rect;
   selector.checkMode = percent;
-  if (!rect.IsValid()) return CountSelectedTxtLines(page, selector, nullptr, nullptr, nullptr);
+  if (!rect.IsValid()) return CountSelectedTxtLines(page, selector);
   return static_cast<int32_t>(SelectLinesInRect(page, selector).size());
 }

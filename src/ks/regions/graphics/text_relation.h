@@ -10,8 +10,8 @@
 /// on each line which element covers it most. Every step that makes or reshapes an element calls it; null is
 /// allowed. withLines receives the element's rectangle with the lines that it overlaps.
 void GraphicsToTextRelation(zqRegionPage& page, zqGraphicElem* element, zqRect* withLines = nullptr);
-/// The lines forget which element covers them; all of them without a proper range.
-void ClearTextFigureOverlapFlags(zqRegionPage& page, int32_t first = -1, int32_t last = -1);
+/// The lines forget which element covers them.
+void ClearTextFigureOverlapFlags(zqRegionPage& page);
 
 /// The line without its descenders.
 zqRect BodyOf(const zqTxtLn& line);

@@ -197,7 +197,7 @@ bool TakeLabelsAmid(zqRegionPage& page, zqGraphicElem& figure) {
     if (line->figureNumb < 0) continue;
     taken = true;
     zqTxtLnSelector left = SelectorFor(*region);
-    if (CountSelectedTxtLines(page, left, nullptr, nullptr, nullptr) == 0) {
+    if (CountSelectedTxtLines(page, left) == 0) {
       region->state = zqRegDisabled;
     } else if (!Succeeded(page, CalcRegProperties(page, *region, left))) {
       break;

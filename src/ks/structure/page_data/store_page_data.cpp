@@ -569,7 +569,7 @@ bool zqStoreArtifactData::Store(zqArtifact& artifact, zqTextRun& first, zqList& 
     zqPageArt& group = PayloadOf<zqPageArt>(e);
     if (e->Numeric() != edge || group.m_orientation != own->m_orientation ||
         group.m_writingMode != own->m_writingMode ||
-        GetMatchDir(own->m_rect, group.m_rect, group.m_edges | own->m_edges, false) == zqMatchNone)
+        GetMatchDir(own->m_rect, group.m_rect, group.m_edges | own->m_edges) == zqMatchNone)
       continue;
     group.m_edges |= own->m_edges;
     group.m_rect.Enclose(own->m_rect);

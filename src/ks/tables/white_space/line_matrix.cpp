@@ -169,11 +169,11 @@ bool AreLinesAligned(const zqLineMatrix& matrix, int32_t lineHeight, bool strict
   });
 }
 
-bool BeClearlyAligned(const zqLineMatrix& matrix, int32_t lineHeight, const zqRect& area) {
-  constexpr int32_t kAscender = 20;  // units
+bool BeClearlyAligned(const zqLineMatrix& matrix, const zqRect& area) {
+  constexpr int32_t kUsualLine = 50, kAscender = 20;  // units
   return AllNeighbours(matrix, [&](const zqWSTText& a, const zqWSTText& b) {
     if (!Overlap(a.rect, area) || !Overlap(b.rect, area)) return true;
-    return PairIsAligned(a, b, lineHeight / 3, [&] {
+    return PairIsAligned(a, b, kUsualLine / 3, [&] {
       return a.line->BaseLine(true) == b.line->BaseLine(true) && Apart(a.rect.top, b.rect.top) < kAscender &&
              Apart(a.rect.bottom, b.rect.bottom) < kAscender;
     });

@@ -96,7 +96,7 @@ zqAreaText LineUpTextLines(zqCSO& page, const zqRect& area);
 /// Whether the neighbours in every row stand at one height; false without rows.
 bool AreLinesAligned(const zqLineMatrix& matrix, int32_t lineHeight, bool strict);
 /// The same of the lines in an area, where only a common baseline excuses a difference.
-bool BeClearlyAligned(const zqLineMatrix& matrix, int32_t lineHeight, const zqRect& area);
+bool BeClearlyAligned(const zqLineMatrix& matrix, const zqRect& area);
 
 /// Also true for what is neither a region nor a paragraph, or holds turned text.
 bool IsSingleLineRegion(zqCSO* object);

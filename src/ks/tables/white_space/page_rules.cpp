@@ -145,9 +145,8 @@ bool zqPageRules::ExistingBeam(const zqRect& area, const zqSegm& range, bool hor
   return false;
 }
 
-std::optional<zqRect> zqPageRules::GetExistingBeamRect(const zqRect& area, const zqSegm& range,
-                                                       bool horizontal) {
-  const std::vector<zqBeam*> found = Within(area, range, horizontal);
+std::optional<zqRect> zqPageRules::FirstUprightLine(const zqRect& area, const zqSegm& range) {
+  const std::vector<zqBeam*> found = Within(area, range, false);
   if (found.empty()) return std::nullopt;
   return PlaceOf(*found.front());
 }

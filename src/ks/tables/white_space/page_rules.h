@@ -50,8 +50,8 @@ class zqPageRules {
 
   /// Whether a line that can rule a table lies in the range and overlaps the area; a vertical stub does not.
   bool ExistingBeam(const zqRect& area, const zqSegm& range, bool horizontal);
-  /// The first line of any type there.
-  std::optional<zqRect> GetExistingBeamRect(const zqRect& area, const zqSegm& range, bool horizontal);
+  /// The first upright line of any type there.
+  std::optional<zqRect> FirstUprightLine(const zqRect& area, const zqSegm& range);
   /// The separators that overlap a table, with withDrawn also its plain lines. Pieces of one line count once.
   int32_t GetNumExistingBeams(const zqRect& table, bool horizontal, zqTableBeamType which, bool withDrawn);
 

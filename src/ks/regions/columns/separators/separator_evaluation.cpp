@@ -207,7 +207,7 @@ int32_t RowsWrittenAcross(const zqRegionPage& page, const zqColSepar& separator,
 }
 
 int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, Separators& separators,
-                               const zqRegCandidate* candidate, bool noWST) {
+                               const zqRegCandidate* candidate) {
   if (separators.empty()) return 0;
   const zqRect area = candidate != nullptr ? candidate->complex.BoundRect() : page.textRect;
   const int32_t peak = profile.GetMax();
@@ -229,7 +229,7 @@ int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, S
   const bool someRuled = CheckVertLinesInsideSeparators(page, candidate, separators) > 0;
   reeval = reeval || someRuled;
   int32_t wstConfidence = 0;
-  if (!reeval && !noWST) {
+  if (!reeval) {
     wstConfidence = TestSeparatorsForWST(page, separators, candidate, reeval);
     if (EvaluateWSTSeparators(separators, wstConfidence)) reeval = true;
   }

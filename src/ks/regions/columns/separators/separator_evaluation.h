@@ -5,10 +5,9 @@
 /// flows, bullets, pictures, ruling lines, the widths of the columns. It changes confidences and removes no
 /// separator. Without a candidate they are those of the page, and get the ends between which no line crosses.
 ///
-/// Answers how sure it is that the columns are those of a table without rules; 0 with noWST.
+/// Answers how sure it is that the columns are those of a table without rules.
 int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile,
-                               std::vector<zqColSepar>& separators, const zqRegCandidate* candidate,
-                               bool noWST);
+                               std::vector<zqColSepar>& separators, const zqRegCandidate* candidate);
 
 /// How often text was written across a separator, where it stands between labels and their values: these were
 /// written row by row, and no label is running text, as the lines of a column are. The text above and below a

@@ -158,7 +158,7 @@ void RecalcSeparatorNeighborValues(zqRegionPage& page, const zqRegCandidate& can
   beside.rectToCheck = axes.Rect(axes.Column(bounds), Common(axes.Flow(bounds), s.extent));
   beside.checkMode = 50;
   zqHistogram profile;
-  MakeRegXHistogram(page, candidate, profile, Covers(s.extent, axes.Flow(bounds)) ? nullptr : &beside, -1);
+  MakeRegXHistogram(page, candidate, profile, Covers(s.extent, axes.Flow(bounds)) ? nullptr : &beside);
   OneDSet columns;
   profile.GetSegments(&columns);
   const int32_t middle = Middle(s.position);

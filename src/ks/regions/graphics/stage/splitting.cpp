@@ -135,7 +135,7 @@ int16_t SplitDisconnectedGraphics(zqRegionPage& page) {
   }
   if (split.empty()) return page.status;
   DestroyGraphicElems(page, split);
-  ClassifyGraphics(page, zqGrUnknown);
+  ClassifyGraphics(page);
   return page.status;
 }
 

@@ -128,7 +128,7 @@ void ReDoRowsByHorzLines(zqPickedTable& table, const zqTblPrototype& grid) {
 }
 
 void CheckProtoTypeRows(zqPickedTable& table, const zqTblPrototype& grid) {
-  constexpr int32_t kUsualLine = 50, kLeading = 5;  // units
+  constexpr int32_t kLeading = 5;  // units
   zqCSO* page = &table.page.cso;
   const bool done = RuleTextRows(page, grid, CalcTblStructParams(page, grid), PageBeams());
   RefreshPlaces(table.matrix);  // that may have ended the lines at their baselines
@@ -138,8 +138,7 @@ void CheckProtoTypeRows(zqPickedTable& table, const zqTblPrototype& grid) {
     const zqRect row = RowRect(grid, i);
     zqSegs segs = GetDetailSegs(table.matrix, row);
     if (segs.y.Count() < 2) continue;
-    if ((segs.x.Count() < 4 || segs.y.Count() < 4) && !BeClearlyAligned(table.matrix, kUsualLine, row))
-      continue;
+    if ((segs.x.Count() < 4 || segs.y.Count() < 4) && !BeClearlyAligned(table.matrix, row)) continue;
     if (!RePackYSegs(table.matrix, segs.y, row)) segs.y.CloseSmallGaps(kLeading);
     AddRowSeparators(table, segs.y, row);
   }

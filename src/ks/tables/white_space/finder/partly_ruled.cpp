@@ -102,7 +102,7 @@ void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
   for (int32_t i = 0; i < gaps.Count(); ++i) {
     const zqSegm gap = gaps.GetSegm(i);
     if (!PartsCell(table, gap)) continue;
-    if (const auto line = rules.GetExistingBeamRect(area, gap, false)) {
+    if (const auto line = rules.FirstUprightLine(area, gap)) {
       if (line->YProj() != area.YProj()) rules.Add(RectOver(area.YProj(), line->XProj()));
       continue;
     }
@@ -273,14 +273,14 @@ bool HoldsTexts(const PartialTable& table, int32_t row) {
 
 /// Divides the ruled rows that are really several.
 void DoProtoTypeRows(PartialTable& table) {
-  constexpr int32_t kUsualLine = 50, kLeading = 7;  // units
+  constexpr int32_t kLeading = 7;  // units
   const zqLineMatrix& matrix = table.text.matrix;
   for (int32_t i = 0; i < table.grid.GetNumbOfRows(); ++i) {
     const zqRect row = RowRect(table.grid, i);
     zqSegs segs = GetDetailSegsSkipSuperscripts(matrix, row);
     const int32_t lines = segs.y.Count(), columns = segs.x.Count();
     if (lines < 2 || segs.y.MinGapSize() <= kLeading || table.InHeader(row) || HoldsTexts(table, i)) continue;
-    if ((columns < 4 || lines < 4) && !BeClearlyAligned(matrix, kUsualLine, row)) continue;
+    if ((columns < 4 || lines < 4) && !BeClearlyAligned(matrix, row)) continue;
     if (lines == 2 && TooManySingleTLineY(matrix, segs.x, row)) continue;
     if (columns > 1) AnalyzeBlockY(matrix, segs.y, segs.x, row, table.page.scanletDoc);
     AddHorizontalBeams(table, segs.y, row);

@@ -158,7 +158,7 @@ class Framed {
     zqRect lowerHalf = Inflated(m_area, kSameEnd);
     lowerHalf.top = Middle(m_area.YProj());
     const auto side = [&](int32_t x) {
-      return m_page.rules.GetExistingBeamRect(lowerHalf, {x - kSameEnd, x + kSameEnd}, false);
+      return m_page.rules.FirstUprightLine(lowerHalf, {x - kSameEnd, x + kSameEnd});
     };
     return side(m_area.left) || side(m_area.right);
   }
