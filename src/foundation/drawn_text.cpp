@@ -51,7 +51,7 @@ std::wstring ReadFromRight(std::wstring_view drawn) {
   constexpr std::wstring_view kWithin = L".,:/'-\u2019\u066B\u066C";  // numbers and words
   std::wstring text(drawn.rbegin(), drawn.rend());
   // Those among letters are stored as they are meant, and only single ones as they are drawn.
-  if (std::ranges::none_of(text, IsLetter)) std::ranges::transform(text, text.begin(), Mirrored);
+  if (!HasLetter(text)) std::ranges::transform(text, text.begin(), Mirrored);
   for (auto at = text.begin(); (at = std::find_if(at, text.end(), IsFromLeft)) != text.end();) {
     auto end = at + 1;
     // Two numbers follow each other from the right, words and their numbers from the left.

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <string_view>
 
@@ -10,6 +11,7 @@ zqLetterCase CaseOf(wchar_t c);
 wchar_t SmallLetterOf(wchar_t c);
 
 inline bool IsLetter(wchar_t c) { return CaseOf(c) != zqLetterCase::kNoLetter; }
+inline bool HasLetter(std::wstring_view text) { return std::ranges::any_of(text, IsLetter); }
 inline bool IsSmallLetter(wchar_t c) { return CaseOf(c) == zqLetterCase::kSmall; }
 /// A letter that no text in capitals has.
 inline bool IsNoCapital(wchar_t c) { return IsLetter(c) && CaseOf(c) != zqLetterCase::kCapital; }

@@ -143,7 +143,7 @@ bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr
   if (told == wanted) return true;
   // A file may give the blank beside a letter the letter's text, and the letter that of the blank. Readers that
   // heed only the fonts would lose it.
-  if (std::ranges::any_of(told, IsLetter) && std::ranges::all_of(wanted, std::iswspace)) return false;
+  if (HasLetter(told) && std::ranges::all_of(wanted, std::iswspace)) return false;
   const Texts texts = Share(codes, std::u16string(wanted.begin(), wanted.end()));
   FontWithTexts* const copy = texts.empty() ? nullptr : FontThatTells(fontId, texts);
   if (copy == nullptr) return false;

@@ -22,7 +22,7 @@ bool HasChoices(std::wstring_view text) {
   const auto word = std::ranges::find_if(text, IsLetter);
   text.remove_prefix(static_cast<size_t>(word - text.begin()));
   const size_t box = FindBox(text);
-  return box != text.npos && std::ranges::any_of(text.substr(box), IsLetter);
+  return box != text.npos && HasLetter(text.substr(box));
 }
 
 bool BeginsWithBox(std::wstring_view text) { return FindBox(text) == 0; }

@@ -24,8 +24,7 @@ int64_t Overlap(const zqTextRun& run, const zqSegm& stretch) {
 
 bool IsNumber(const zqTextRun& run) {
   const std::wstring_view text = View(run.m_unicode);
-  return std::ranges::any_of(text, IsPlainDigit) && std::ranges::none_of(text, IsLetter) &&
-         text.find(L'=') == text.npos;
+  return std::ranges::any_of(text, IsPlainDigit) && !HasLetter(text) && text.find(L'=') == text.npos;
 }
 
 /// The bar over what stands under a root begins where the sign ends, which hangs from its baseline.

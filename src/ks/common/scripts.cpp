@@ -102,7 +102,7 @@ std::vector<std::wstring> WordsOf(std::wstring_view text) {
     std::wstring word = L" ";
     for (const wchar_t c : text.substr(begin, end - begin)) word += SmallLetterOf(c);
     begin = end;
-    if (std::ranges::any_of(word, IsLetter)) words.push_back(word + L' ');
+    if (HasLetter(word)) words.push_back(word + L' ');
   }
   return words;
 }

@@ -136,8 +136,7 @@ bool BeginsWithArrow(const zqTextLine& line) {
 /// such a gap, too.
 bool IsEntry(zqTextLine& line) {
   const auto isBetweenSentences = [](const zqTextRun& before, const zqTextRun& after) {
-    return View(Trimmed(before.m_unicode)).ends_with(L'.') &&
-           std::ranges::any_of(View(after.m_unicode), IsLetter);
+    return View(Trimmed(before.m_unicode)).ends_with(L'.') && HasLetter(View(after.m_unicode));
   };
   const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
   const zqTmpStr<char> text = NarrowTextOf(line);
@@ -451,7 +450,7 @@ bool EndsEquation(zqTextLine& line, const zqTextLine* next) {
 
 bool IsPhrase(const zqCSO& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return View(text).find(L' ') != std::wstring_view::npos && std::ranges::any_of(View(text), IsLetter);
+  return View(text).find(L' ') != std::wstring_view::npos && HasLetter(View(text));
 }
 
 zqTextLine* LineAbove(zqTextLine& line) {

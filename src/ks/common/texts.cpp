@@ -32,7 +32,7 @@ zqTmpStr<wchar_t> FromUTF8(const zqTmpStr<char>& text) {
 
 bool IsValue(const zqCSO& text) {
   const zqTmpStr<wchar_t> value = WideTextOf(text);
-  return std::ranges::none_of(View(value), IsLetter) && std::ranges::any_of(View(value), IsPlainDigit);
+  return !HasLetter(View(value)) && std::ranges::any_of(View(value), IsPlainDigit);
 }
 
 bool IsBoldName(std::string_view fontName) {
@@ -94,7 +94,7 @@ bool IsNameWithValue(std::wstring_view text) {
       (text[colon] != kWideColon && (colon + 2 >= text.size() || !IsWideBlank(text[colon + 1]))))
     return false;
   const std::wstring_view name = text.substr(0, colon);
-  return std::ranges::any_of(name, IsLetter) && !IsSmallLetter(name[0]) &&
+  return HasLetter(name) && !IsSmallLetter(name[0]) &&
          name.find_first_of(L",;\u3001\u3002\uFF0C\uFF1B") == name.npos &&
          std::ranges::count_if(name, IsWideBlank) <= kMostBlanks;
 }

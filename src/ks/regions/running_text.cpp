@@ -92,7 +92,7 @@ const zqTxtLn* LineOfCapital(const zqRegionPage& page, const zqTxtLn& capital) {
       AxesOf(capital).ColumnSize(capital.cso->m_visRect) > kMostLetters * TypeSizeOf(capital))
     return nullptr;
   const zqTmpStr<wchar_t> text = WideTextOf(*capital.cso);
-  if (text.length() > kMostLetters || std::ranges::none_of(View(text), IsLetter)) return nullptr;
+  if (text.length() > kMostLetters || !HasLetter(View(text))) return nullptr;
   const zqRect& own = capital.cso->m_visRect;
   const zqEdges edges = capital.cso->Edges();
   const int32_t farthest = TypeSizeOf(capital) / 3;

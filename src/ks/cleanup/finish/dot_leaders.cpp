@@ -37,8 +37,7 @@ bool AreToWriteOn(const zqTextRun& dots, const std::vector<zqTextRun*>& page) {
   });
   std::ranges::stable_sort(behind, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
   const auto next = std::ranges::find_if(behind, IsSaid);
-  return next == behind.end() ||
-         (!IsSaid(behind.back()) && std::ranges::any_of(View((*next)->m_unicode), IsLetter));
+  return next == behind.end() || (!IsSaid(behind.back()) && HasLetter(View((*next)->m_unicode)));
 }
 
 /// A field tells by itself what it is.

@@ -60,7 +60,7 @@ Text MarkOf(zqTextLine& line, bool farEast) {
 }
 
 /// A small page number is a mark without a note, and so are amounts.
-bool HoldsWords(const zqCSO& paragraph) { return std::ranges::any_of(View(WideTextOf(paragraph)), IsLetter); }
+bool HoldsWords(const zqCSO& paragraph) { return HasLetter(View(WideTextOf(paragraph))); }
 
 /// The raised number between brackets that a line begins with, or below the rule of notes also the one that
 /// clings to the first word, or stands behind another mark, as in "*1."; else nothing. Only a reference tells

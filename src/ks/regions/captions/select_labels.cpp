@@ -146,8 +146,7 @@ zqSelectLabelKS::zqSelectLabelKS(uint32_t onMask, uint32_t exceptMask) : zqDocDa
 }
 
 bool zqSelectLabelKS::IsLabel(const Text& captionWord, const Text& labelNumber) {
-  if (!std::ranges::any_of(View(FromUTF8(captionWord)), IsLetter) || IsCapNumber(captionWord) != kNoNumber)
-    return false;
+  if (!HasLetter(View(FromUTF8(captionWord))) || IsCapNumber(captionWord) != kNoNumber) return false;
   switch (IsCapNumber(labelNumber)) {
     case kNumber:
       return labelNumber.length() <= 3;  // no year

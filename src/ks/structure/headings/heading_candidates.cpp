@@ -39,7 +39,7 @@ bool HasSectionSign(const zqPGData& record) {
 
 /// A row of strokes or stars parts sections; it names none.
 bool HasLetters(const zqPGData& record) {
-  return std::ranges::any_of(View(record.m_unicode.Get()), IsLetter) || HasSectionSign(record);
+  return HasLetter(View(record.m_unicode.Get())) || HasSectionSign(record);
 }
 
 /// With a word, a sign such as "+" may join the parts of a bold title.
@@ -72,7 +72,7 @@ bool IsNameWithSum(std::wstring_view text) {
   const size_t point = text.find_last_of(kPoints, end);
   return point != text.npos && point > 0 && end == point + 1 + kCents && IsPlainDigit(text[point - 1]) &&
          IsPlainDigit(text[point + 1]) && text.size() - end <= kLongestCurrency &&
-         std::ranges::any_of(text.substr(0, point), IsLetter);
+         HasLetter(text.substr(0, point));
 }
 
 /// The tests of one paragraph. Their order matters, and so do their numbers, which are points above the size

@@ -88,7 +88,7 @@ std::vector<uint32_t> FindLeftOutTitles(const zqParagraphIndex& index, const zqR
     const zqPGData* const line = index.CurrPGData(slot);
     const auto isSetAs = [line](const zqPGData* title) { return IsSetAs(*line, *title); };
     if (line == nullptr || line->m_lineCount == 0 || line->m_type == zqTextListItem ||
-        slides.contains(line->m_page) || std::ranges::none_of(View(line->m_unicode.Get()), IsLetter) ||
+        slides.contains(line->m_page) || !HasLetter(View(line->m_unicode.Get())) ||
         !IsSetForSlide(*line, sheet) || std::ranges::none_of(titles, isSetAs) || !BeginsSlide(index, *line))
       continue;
     slides.insert(line->m_page);

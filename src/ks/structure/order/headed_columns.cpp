@@ -133,8 +133,7 @@ class HeadedColumns {
       return a.title.right >= b.title.left;
     };
     const auto isTitle = [](const HeadedColumn& one) {
-      return one.head.size() <= kMostLines &&
-             std::ranges::any_of(View(WideTextOf(*one.head.front().object)), IsLetter);
+      return one.head.size() <= kMostLines && HasLetter(View(WideTextOf(*one.head.front().object)));
     };
     return m_columns.size() > 1 && std::ranges::all_of(m_columns, isTitle) &&
            std::ranges::adjacent_find(m_columns, meet) == m_columns.end() &&

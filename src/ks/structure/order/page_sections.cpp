@@ -72,7 +72,7 @@ bool GoesOnIn(const Piece& piece, const Piece& next) {
 
 /// Whether a number has the last line of a text for itself, as the year in "the spring of 1987."
 bool EndsWithNumber(zqTextLine& line, zqTextLine& next) {
-  return StandsBelow(line, next) && std::ranges::none_of(View(WideTextOf(next)), IsLetter);
+  return StandsBelow(line, next) && !HasLetter(View(WideTextOf(next)));
 }
 
 /// Notes what stands below a column whose last sentence goes on at the head of the next one. With a caption,
@@ -297,8 +297,7 @@ bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm
   const int32_t end = std::max(title.rect.right, text->rect.right) + kLeastGutter;
   const auto column = std::ranges::find_if(below, [&](const Piece& piece) { return piece.rect.left >= end; });
   return column != below.end() && !Band::AreOfOneRegion(*text, *column) && AreLevel(*text, *column) &&
-         std::ranges::any_of(View(WideTextOf(*title.line)), IsLetter) &&
-         title.line->FontDiffersFrom(text->line, true);
+         HasLetter(View(WideTextOf(*title.line))) && title.line->FontDiffersFrom(text->line, true);
 }
 
 /// The same where white runs across the page above the title.

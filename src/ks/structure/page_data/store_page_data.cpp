@@ -71,9 +71,8 @@ std::optional<Initials> InitialsOf(zqParagraph& paragraph) {
   if (std::ranges::any_of(View(WideTextOf(paragraph)), IsNoCapital)) return {};
   zqTextRun* before = nullptr;
   for (auto* run : zqCollect<zqTextRun>(paragraph, zqTypeTextRun)) {
-    if (before != nullptr && before->m_fontIndex == run->m_fontIndex &&
-        std::ranges::any_of(View(before->m_unicode), IsLetter) && run->m_vSize > kLeast * before->m_vSize &&
-        run->m_vSize < kMost * before->m_vSize)
+    if (before != nullptr && before->m_fontIndex == run->m_fontIndex && HasLetter(View(before->m_unicode)) &&
+        run->m_vSize > kLeast * before->m_vSize && run->m_vSize < kMost * before->m_vSize)
       return Initials{before->m_vSize, std::abs(run->BaseLine(true) - before->BaseLine(true)) <= kLowered};
     before = run;
   }
@@ -87,8 +86,7 @@ struct Lead {
 };
 Lead LeadOf(zqParagraph& paragraph) {
   std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
-  std::erase_if(runs,
-                [](const zqTextRun* run) { return std::ranges::none_of(View(run->m_unicode), IsLetter); });
+  std::erase_if(runs, [](const zqTextRun* run) { return !HasLetter(View(run->m_unicode)); });
   const auto isBold = [](const zqTextRun* run) {
     const char* const font = run->Font();
     return font != nullptr && IsBoldName(font);
@@ -116,8 +114,7 @@ zqFontData FontOf(const zqTextRun& run) {
 /// for all other lines.
 const zqTextRun* PlainBeginning(zqParagraph& paragraph) {
   std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
-  std::erase_if(runs,
-                [](const zqTextRun* run) { return std::ranges::none_of(View(run->m_unicode), IsLetter); });
+  std::erase_if(runs, [](const zqTextRun* run) { return !HasLetter(View(run->m_unicode)); });
   const auto isPlain = [](const zqTextRun* run) {
     return run->Font() != nullptr && !IsBoldName(run->Font());
   };
@@ -175,7 +172,7 @@ uint32_t ColourOf(zqCSO& object) {
 bool IsUnderlined(zqParagraph& paragraph) {
   const std::vector<zqTextRun*> runs = zqCollect<zqTextRun>(paragraph, zqTypeTextRun);
   return !runs.empty() && std::ranges::all_of(runs, [](const zqTextRun* run) {
-    return run->m_decoration == zqDecorUnderline || std::ranges::none_of(View(run->m_unicode), IsLetter);
+    return run->m_decoration == zqDecorUnderline || !HasLetter(View(run->m_unicode));
   });
 }
 
@@ -196,7 +193,7 @@ RunIn FindBoldTitle(const zqPGData& record, const std::vector<zqCSO*>& kids) {
   for (size_t i = 0; i < kids.size() && kids[i]->IsOfType(zqTypeTextRun); ++i) {
     const auto& run = static_cast<const zqTextRun&>(*kids[i]);
     const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(run));
-    if (std::ranges::none_of(View(words), IsLetter)) continue;
+    if (!HasLetter(View(words))) continue;
     if (run.Font() == nullptr || !IsBoldName(run.Font())) break;
     const size_t found = View(text).find(View(words), title.end);
     if (found == std::wstring_view::npos) return {};
@@ -378,7 +375,7 @@ void StoreRows(zqTable& table, zqTblData& record) {
     if (cell->m_rowIndex + std::max(cell->m_rowSpan, 1) == rows) record.m_lastRow[column] = View(words);
     if (column != 0) continue;
     ++named;
-    record.m_hasRowNames |= cell->m_rowIndex > 0 && std::ranges::any_of(View(words), IsLetter);
+    record.m_hasRowNames |= cell->m_rowIndex > 0 && HasLetter(View(words));
   }
   record.m_isNamed = named == rows;
   record.m_firstRowStandsOut = rows > 0 && FirstRowStandsOut(table);

@@ -68,7 +68,7 @@ bool CheckIfNumber(zqTableCell& cell) {
   // Digits of other scripts have no narrow form.
   if (types == 0) return (cell.GlyphTypes() & ~uint32_t{zqGlyphPunct}) == zqGlyphDigit;
   // Neither have their letters.
-  if (types != zqCharDigit || std::ranges::any_of(View(WideTextOf(cell)), IsLetter)) return false;
+  if (types != zqCharDigit || HasLetter(View(WideTextOf(cell)))) return false;
   bool afterDot = false;
   for (const char c : View(text)) {
     if (c == '.' && afterDot) return false;

@@ -149,7 +149,7 @@ std::vector<ValueColumn> ValueColumnsOf(const std::vector<PrintedRow>& rows, siz
       };
       if (!text.IsValid() || std::ranges::any_of(columns, isOver)) continue;
       column.text.Enclose(text);
-      const bool words = std::ranges::any_of(View(WideTextOf(*row[slot])), IsLetter);
+      const bool words = HasLetter(View(WideTextOf(*row[slot])));
       ++(words ? column.words : column.numbers);
     }
   }
@@ -215,7 +215,7 @@ bool HoldsValue(const std::vector<zqTextLine*>& lines) {
            const bool isYear =
                text.length() == 4 && (View(text).starts_with(L"19") || View(text).starts_with(L"20"));
            return !isYear && !View(text).starts_with(L'(') && std::ranges::any_of(View(text), IsWideDigit) &&
-                  std::ranges::none_of(View(text), IsLetter);
+                  !HasLetter(View(text));
          });
 }
 

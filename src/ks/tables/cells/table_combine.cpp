@@ -53,7 +53,7 @@ bool HasOwnCaption(const zqTblData& second, const zqTblData& first) {
 /// Whether the second begins with heads that look like those of the first, and have other words. A row of
 /// sums may look like them, too.
 bool HasOwnHeads(const zqTblData& second, const zqTblData& first) {
-  const auto isNoHead = [](const std::wstring& text) { return std::ranges::none_of(text, IsLetter); };
+  const auto isNoHead = [](const std::wstring& text) { return !HasLetter(text); };
   return second.m_lookOfHeads != 0 && second.m_lookOfHeads == first.m_lookOfHeads &&
          second.m_firstRow.size() > 1 && second.m_firstRow != first.m_firstRow &&
          std::ranges::none_of(second.m_firstRow, isNoHead);
@@ -99,7 +99,7 @@ bool IsRowCut(const zqTblData& table, const zqTblData& rest) {
   constexpr int kFewestWords = 3;  // of a sentence
   const std::vector<std::wstring>&last = table.m_lastRow, &first = rest.m_firstRow;
   if (last.size() != first.size() || last.empty()) return false;
-  const auto isValue = [](const std::wstring& text) { return std::ranges::none_of(text, IsLetter); };
+  const auto isValue = [](const std::wstring& text) { return !HasLetter(text); };
   bool goesOn = first.front().empty() && table.m_isNamed && !last.front().empty();
   for (size_t i = 0; i < first.size(); ++i) {
     if (first[i].empty()) continue;

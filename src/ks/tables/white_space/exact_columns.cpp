@@ -42,8 +42,7 @@ bool IsMeasure(std::string_view text) {
 /// Also several numbers in a cell, such as "[255,200,0]".
 bool Counts(const zqWSTText& text) {
   return KindOf(text.text, false) == zqTextKind::kValue || IsMeasure(text.text) ||
-         (std::ranges::any_of(text.text, IsAsciiDigit) &&
-          std::ranges::none_of(View(WideTextOf(*text.line)), IsLetter));
+         (std::ranges::any_of(text.text, IsAsciiDigit) && !HasLetter(View(WideTextOf(*text.line))));
 }
 
 /// A column, as far as its cells have been read.
@@ -94,7 +93,7 @@ bool AreHeadsOverValues(const zqLineMatrix& matrix, const OneDSet& places) {
            std::ranges::all_of(row.lines, isCell);
   };
   const auto isName = [](const zqWSTText& text) {
-    return !Counts(text) && std::ranges::any_of(View(WideTextOf(*text.line)), IsLetter);
+    return !Counts(text) && HasLetter(View(WideTextOf(*text.line)));
   };
   return fill(matrix[0], isName) && fill(matrix[1], Counts);
 }

@@ -128,8 +128,7 @@ bool zqBeginsWithLargeNumber(zqTextLine& line) {
   const auto* const number = static_cast<const zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
   const auto* const word = static_cast<const zqTextRun*>(line.LastKidOfType(zqTypeTextRun));
   return number != nullptr && 2 * number->m_vSize > 3 * word->m_vSize &&
-         std::ranges::any_of(View(number->m_unicode), IsPlainDigit) &&
-         std::ranges::none_of(View(number->m_unicode), IsLetter);
+         std::ranges::any_of(View(number->m_unicode), IsPlainDigit) && !HasLetter(View(number->m_unicode));
 }
 
 bool zqIsSetRoundNumber(zqTextLine& line) {

@@ -22,8 +22,6 @@
 
 namespace {
 
-bool HasLetter(std::wstring_view text) { return std::ranges::any_of(text, IsLetter); }
-
 /// Whether a text is an answer with the box before it.
 bool IsAnswer(std::wstring_view text) { return BeginsWithBox(text) && HasLetter(text); }
 

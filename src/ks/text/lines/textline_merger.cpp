@@ -150,7 +150,7 @@ void zqTextlineMergerKS::zqTextLineGroup::Measure() {
     const bool isLarger = run->m_vSize > largest;
     const int32_t own = run->BaseLine(true);
     lettersBaseline = isLarger || lettersBaseline == own ? std::optional(own) : std::nullopt;
-    areLetters = (areLetters && !isLarger) || std::ranges::any_of(View(run->m_unicode), IsLetter);
+    areLetters = (areLetters && !isLarger) || HasLetter(View(run->m_unicode));
     largest = run->m_vSize;
   }
   if (!areLetters) lettersBaseline.reset();

@@ -18,9 +18,6 @@ bool AreBeside(zqTextLine& a, zqTextLine& b) {
   return a.End() <= a.Start(&b.m_visRect) || a.End(&b.m_visRect) <= a.Start();
 }
 
-/// The number of a step has none, and no sentence goes on from it to the text below.
-bool HasLetters(const zqTextLine& line) { return std::ranges::any_of(View(WideTextOf(line)), IsLetter); }
-
 /// "3" or "3."
 bool IsCount(zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
@@ -38,8 +35,9 @@ class Texts {
   void KeepWhole() {
     for (size_t i = 0; i + 2 < m_lines.size(); ++i) {
       const size_t next = NextBelow(i);
+      // From the number of a step no sentence goes on to the text below.
       if (next <= i + 1 || next == m_lines.size() || !SentenceGoesOn(*m_lines[i], *m_lines[next]) ||
-          !HasLetters(*m_lines[i]))
+          !HasLetter(View(WideTextOf(*m_lines[i]))))
         continue;
       size_t first = i;
       while (first > 0 && GoesOn(*m_lines[first - 1], *m_lines[first])) --first;

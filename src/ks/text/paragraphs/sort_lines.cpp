@@ -339,8 +339,7 @@ bool EndsEntry(const zqTextLine& line, const zqTextLine& next) {
   const size_t leader = text.rfind(kLeader);
   if (leader == text.npos || leader == 0) return false;
   const std::wstring_view value = std::wstring_view(text).substr(leader + kLeader.size());
-  return std::ranges::none_of(value, IsLetter) &&
-         (!value.empty() || (below.length() > 0 && IsLetter(below[0])));
+  return !HasLetter(value) && (!value.empty() || (below.length() > 0 && IsLetter(below[0])));
 }
 
 /// Whether a row of a form begins or ends between two lines. What stands further in than the label of an item
@@ -349,7 +348,7 @@ bool AreRowsToFillIn(zqTextLine& previous, zqTextLine& line, zqTextLine* item) {
   if (item != nullptr && 2 * (int64_t{line.Start()} - item->Start()) > line.Block()) return false;
   if (GoesOnWithSmallLetter(View(WideTextOf(previous)), View(WideTextOf(line)))) return false;
   const zqTmpStr<wchar_t> text = WideTextOf(line);
-  return std::ranges::any_of(View(text), IsLetter) &&
+  return HasLetter(View(text)) &&
          (zqIsRowToFillIn(previous) ||
           (zqIsRowToFillIn(line) && (EndsSentence(previous) || EndsEarly(previous, line))));
 }

@@ -285,8 +285,7 @@ bool IsInSentence(const Places<zqTextRun>& text, const Places<zqCSO>& pictures, 
   const zqRect around = Inflated(run.m_visRect, 2 * em, 0);
   bool found = false;
   text.Near(around, [&](const zqTextRun& other) {
-    found |= std::abs(other.m_baseline.y - run.m_baseline.y) < em / 4 &&
-             std::ranges::any_of(View(other.m_unicode), IsLetter);
+    found |= std::abs(other.m_baseline.y - run.m_baseline.y) < em / 4 && HasLetter(View(other.m_unicode));
   });
   bool afterOne = false, beforeOne = false;
   pictures.Near(around, [&](const zqCSO& picture) {

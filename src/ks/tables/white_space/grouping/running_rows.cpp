@@ -28,7 +28,7 @@ size_t CountRunning(Row row, Row end, const zqSegm& band, const zqEarlierEdges& 
       const zqTmpStr<wchar_t> words = WideTextOf(*text.line);
       bool countsOn = false;
       if (!earlier.Have(View(words), text.rect, countsOn)) return false;
-      haveNumber |= countsOn && (std::ranges::none_of(View(words), IsLetter) || zqNamesPage(View(words)));
+      haveNumber |= countsOn && (!HasLetter(View(words)) || zqNamesPage(View(words)));
       return true;
     });
     if (!runs || !Holds(band, row->bounds.YProj())) break;
