@@ -449,7 +449,7 @@ bool zqRunningTexts::MayRun(const Page& page, const Text& text, Side side) const
 /// From one text to the next, whose lines stand below its own: between the baselines at which they meet.
 int32_t zqRunningTexts::Pitch(const Text& upper, const Text& lower) {
   const auto laterLines = static_cast<float>(std::max(LineCount(*lower.record) - 1, 0));
-  return zqClampCoord(double{lower.lastBaseline} - upper.lastBaseline -
+  return zqClampCoord(static_cast<double>(lower.lastBaseline) - upper.lastBaseline -
                       laterLines * lower.record->m_placement.m_leading);
 }
 

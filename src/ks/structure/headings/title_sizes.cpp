@@ -57,7 +57,7 @@ struct CountedTitle {
   float Size() const { return lines.front()->m_font.vSize; }
 
   std::vector<zqPGData*> lines;
-  std::string label;  ///< none for "4.2", to which any number of two parts is a sister
+  std::string label{};  ///< none for "4.2", to which any number of two parts is a sister
   size_t group = 0;   ///< of those that count on from each other
 };
 

@@ -305,7 +305,7 @@ void zqListedItem::ReadLabelCJK() {
   constexpr wchar_t kCircledOne = 0x2460, kCircledTwenty = 0x2473;
   const wchar_t first = text.length() > 0 ? text[0] : L'\0';
   if (first >= kCircledOne && first <= kCircledTwenty)
-    counted = "[" + std::to_string(first - kCircledOne + 1) + "]";
+    counted = '[' + std::to_string(first - kCircledOne + 1) + ']';
 }
 
 zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {

@@ -25,7 +25,7 @@ class zqItemSeries {
 
  private:
   struct Series {
-    std::vector<uint32_t> slots;
+    std::vector<uint32_t> slots{};
     Role role = kAlone;
     uint32_t beginsIn = 0;  ///< the slot of the item on whose line its first one stands
   };

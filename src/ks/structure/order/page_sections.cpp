@@ -116,9 +116,9 @@ void MarkCuts(std::span<Piece> pieces) {
 /// Pieces between which no white runs across the page.
 struct Band {
   zqSegm height;
-  std::vector<Piece> pieces;
-  OneDSet text;   ///< along the lines, with tables and pictures
-  OneDSet words;  ///< the same without pictures
+  std::vector<Piece> pieces{};
+  OneDSet text{};   ///< along the lines, with tables and pictures
+  OneDSet words{};  ///< the same without pictures
 
   /// The white between texts side by side. A picture in the margin makes none.
   OneDSet Gutters() const {
