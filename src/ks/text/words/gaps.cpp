@@ -24,7 +24,8 @@ struct Piece {
   bool isRule = false;
 };
 
-/// The dots or short strokes of one line: of one size, on one level, and as far apart as the first two.
+/// The dots or short strokes of one line: on one level, of one size and as far apart as the first two. Where
+/// it begins or ends at a corner or the edge of a sheet, that dot may be longer or cut.
 class DottedLine {
  public:
   explicit DottedLine(const zqRect& dot) : m_first(dot), m_last(dot) {}
@@ -34,13 +35,17 @@ class DottedLine {
     return drawing.IsOfType(zqAnyPath) && LongerSide(drawing.m_visRect) <= kLargest;
   }
   bool Add(const zqRect& dot) {
-    constexpr int32_t kWidestStep = 4;  // dots
-    const int32_t width = m_last.Width(), step = dot.left - m_last.left;
-    if (!IsAbout(dot.top, m_last.top) || !IsAbout(dot.bottom, m_last.bottom) ||
-        !IsAbout(dot.Width(), width) || step <= width || step > kWidestStep * width ||
-        (m_count > 1 && !IsAbout(step, m_step)))
+    constexpr int32_t kWidestGap = 3, kLongestEnd = 2;  // dots
+    const int32_t width = m_count > 1 ? m_width : dot.Width(), gap = dot.left - m_last.right;
+    if (m_isEnded || !IsAbout(dot.top, m_last.top) || !IsAbout(dot.bottom, m_last.bottom) || gap <= 0 ||
+        gap > kWidestGap * width || (m_count > 1 && !IsAbout(gap, m_gap)) ||
+        std::max(dot.Width(), m_last.Width()) > kLongestEnd * width)
       return false;
-    if (m_count++ == 1) m_step = step;
+    if (m_count++ == 1) {
+      m_width = width;
+      m_gap = gap;
+    }
+    m_isEnded = !IsAbout(dot.Width(), width);
     m_last = dot;
     return true;
   }
@@ -57,8 +62,9 @@ class DottedLine {
   }
 
   zqRect m_first, m_last;
-  int32_t m_step = 0;
+  int32_t m_width = 0, m_gap = 0;
   int m_count = 1;
+  bool m_isEnded = false;
 };
 
 /// The drawings of a page, and its fields.
