@@ -200,10 +200,23 @@ std::vector<Band> BandsOf(std::span<const Piece> pieces) {
   return bands;
 }
 
-/// A title, or titles side by side, that stand nearer to what follows.
+/// Whether all text of a band is larger than that of another.
+bool IsLarger(const Band& band, const Band& other) {
+  const auto sizes = [](const Band& some) {
+    std::vector<float> found;
+    for (const Piece& piece : some.pieces)
+      if (piece.line != nullptr) found.push_back(piece.line->AverageScaleY());
+    return found;
+  };
+  const std::vector<float> own = sizes(band), others = sizes(other);
+  return !own.empty() && !others.empty() && std::ranges::min(own) > std::ranges::max(others);
+}
+
+/// A title, or titles side by side, that stand nearer to what follows, or are larger than it and all above.
 bool IsTitleOf(const Band& row, const Band& above, const Band& below) {
   return segm::Length(row.height) < 2 * row.pieces.front().rect.Height() &&
-         below.height.start - row.height.end < row.height.start - above.height.end;
+         (below.height.start - row.height.end < row.height.start - above.height.end ||
+          (IsLarger(row, above) && IsLarger(row, below)));
 }
 
 /// Whether something else begins here below all columns, as a sentence goes on above. What stands at the foot
