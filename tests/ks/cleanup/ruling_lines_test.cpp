@@ -228,6 +228,55 @@ TEST(RulingLines, FramedCellsGiveOneGrid) {
   for (const zqBeam& beam : BeamsOf(PageBeams())) EXPECT_EQ(beam.finderWord, zqBeamTouched);
 }
 
+/// The rules of a table that draws one below each cell.
+Lines RulesOfCells(const std::vector<int>& rows, const std::vector<int>& ends) {
+  Lines pieces;
+  for (const int y : rows)
+    for (size_t i = 1; i < ends.size(); ++i)
+      pieces.push_back("HorzLine " + Place(y, y + 6, ends[i - 1], ends[i] + 1));
+  return pieces;
+}
+
+Lines Joined(std::vector<Lines> parts) {
+  Lines all;
+  for (const Lines& part : parts) all.insert(all.end(), part.begin(), part.end());
+  return all;
+}
+
+TEST(RulingLines, DrawnCellByCellShowTheColumns) {
+  const auto row = [](int y) {
+    return Lines{"TextLine \"Fare\" " + Place(y, y + 70, 610, 900),
+                 "TextLine \"4.20\" " + Place(y, y + 70, 2000, 2190)};
+  };
+  const auto rule = [](int y) { return "horizontal " + Place(y, y + 6, 600, 2201); };
+  const auto edge = [](int top, int bottom, int x) { return "edge " + Place(top, bottom, x - 1, x); };
+  const std::vector<int> cells{600, 1400, 2200};
+  const Lines rows = Joined({row(1068), row(1268)}), rules{rule(1000), rule(1200), rule(1400)};
+  Check({
+      {"a rule above and below each row",
+       Joined({RulesOfCells({1000, 1200, 1400}, cells), rows}),
+       {edge(1000, 1406, 600), rule(1000), edge(1000, 1406, 1401), edge(1000, 1406, 2201), rule(1200),
+        rule(1400)}},
+      {"rules in one piece", Joined({RulesOfCells({1000, 1200, 1400}, {600, 2200}), rows}), rules},
+      {"a cell over both columns",
+       Joined({RulesOfCells({1000, 1200, 1400}, cells),
+               row(1068),
+               {"TextLine \"Fares of the ferry to the island\" y1268..1338 x610..2100"}}),
+       {edge(1000, 1406, 600), rule(1000), edge(1000, 1206, 1401), edge(1000, 1406, 2201), rule(1200),
+        rule(1400)}},
+      {"the first row has no rule above it, and the last none below",
+       Joined({RulesOfCells({1200, 1400, 1600}, cells), rows, row(1468), row(1668)}),
+       {edge(1005, 1800, 600), "edge y1005..1006 x600..2201", edge(1005, 1800, 1401), edge(1005, 1800, 2201),
+        rule(1200), rule(1400), rule(1600), "edge y1799..1800 x600..2201"}},
+      {"rules above and below the head and at the end, but none between the rows",
+       Joined({RulesOfCells({1000, 1200, 1820}, cells), rows, row(1400), row(1530), row(1670)}),
+       {rule(1000), rule(1200), rule(1820)}},
+      {"columns that are ruled as well",
+       Joined({RulesOfCells({1000, 1200, 1400}, cells), rows, {"VertLine y1000..1206 x1398..1403"}}),
+       {rule(1000), "vertical y1000..1206 x1398..1403", rule(1200), rule(1400)}},
+  });
+}
+
 TEST(RulingLines, ABarcodeIsOneBeam) {
   Lines bars;
   for (int i = 0; i < 30; ++i) bars.push_back("VertLine " + Place(1000, 1250, 600 + 25 * i, 608 + 25 * i));

@@ -4,6 +4,7 @@
 #include "ks/cleanup/ruling_lines/beam_analysis.h"
 #include "ks/cleanup/ruling_lines/check_boxes.h"
 #include "ks/cleanup/ruling_lines/line_sources.h"
+#include "ks/cleanup/ruling_lines/pieces_of_rules.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/cleanup/ruling_lines/underline_marks.h"
 #include "ks/cleanup/ruling_lines/whole_lines.h"
@@ -62,6 +63,7 @@ bool zqOrthogonalLines::Process(zqCSO* object) {
   FindBarcodes(page, true);
   FindBarcodes(page, false);
   MakeRectArray(page);
+  if (!page.forForms) AddEdgesBetweenPieces(page);
   ConvertRectsIntoLines(page);
   ExtractCheckboxFrames(page);
 
