@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <map>
+#include <ranges>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -65,8 +66,61 @@ class Answers {
   Answers(zqCSO& page, const Edges& edges) : m_edges(edges), m_lines(zqLinesOf(page, zqTypeArtifact)) {
     std::erase_if(m_lines, [](zqTextLine* line) { return !IsUpright(*line); });
     std::ranges::stable_sort(m_lines, {}, [](zqTextLine* line) { return line->Start(); });
+  }
+
+  /// Joins boxes to the words right behind them that were written before. A box that the font of the words
+  /// lacks comes from another, and may be written behind all the words of its row. A row with a single one
+  /// may be that of a table.
+  bool JoinBoxes() {
+    std::vector<zqTextLine*> boxes;
+    std::ranges::copy_if(m_lines, std::back_inserter(boxes), [](zqTextLine* line) {
+      const std::wstring text = TextOf(*line);
+      return text.size() == 1 && BeginsWithBox(text);
+    });
+    const auto isChoice = [&](zqTextLine* box) {
+      return std::ranges::any_of(
+          boxes, [&](zqTextLine* other) { return AreInCell(*box, *other) || AreInCell(*other, *box); });
+    };
+    std::vector<zqTextLine*> choices;
+    std::ranges::copy_if(boxes, std::back_inserter(choices), isChoice);
+    for (zqTextLine* box : choices) {
+      zqTextLine* const words = Behind(*box);
+      if (words == nullptr || words->m_serial > box->m_serial || !HasLetter(TextOf(*words)) ||
+          2 * (words->Start() - box->End()) > EmOfLine(*box))
+        continue;
+      std::erase(m_lines, words);
+      if (!Join(*box, *words)) return false;
+    }
+    return true;
+  }
+
+  void FindAnswers() {
     std::ranges::copy_if(m_lines, std::back_inserter(m_answers),
-                         [](zqTextLine* line) { return IsAnswer(View(Trimmed(WideTextOf(*line)))); });
+                         [](zqTextLine* line) { return IsAnswer(TextOf(*line)); });
+  }
+
+  /// Joins answers with only some blanks between them. In columns their gaps differ from row to row.
+  bool JoinChoices() {
+    const auto isClose = [&](zqTextLine* answer) {
+      zqTextLine* const before = Before(*answer);
+      return before != nullptr && IsAnswer(TextOf(*before)) &&
+             2 * (answer->Start() - before->End()) <= 3 * EmOfLine(*answer);
+    };
+    std::vector<zqTextLine*> close, apart;
+    for (zqTextLine* answer : m_answers) (isClose(answer) ? close : apart).push_back(answer);
+    std::erase_if(close, [&](zqTextLine* answer) {
+      return std::ranges::any_of(apart, [&](zqTextLine* other) {
+        return 4 * std::abs(other->Start() - answer->Start()) < EmOfLine(*answer);
+      });
+    });
+    for (zqTextLine* answer : close | std::views::reverse) {
+      zqTextLine* const before = Before(*answer);
+      if (before == nullptr) continue;  // it is painted twice
+      std::erase(m_lines, answer);
+      std::erase(m_answers, answer);
+      if (!Join(*before, *answer)) return false;
+    }
+    return true;
   }
 
   /// Joins those that stand right behind their question. The items of a list in columns have none.
@@ -108,17 +162,34 @@ class Answers {
     return true;
   }
 
+  bool AreInRow(zqTextLine& line, zqTextLine& next) const {
+    return line.End() <= next.Start() &&
+           std::abs(line.BaseLine(true) - next.BaseLine(true)) < static_cast<float>(EmOfLine(next)) / 4;
+  }
+
+  bool AreInCell(zqTextLine& line, zqTextLine& next) const {
+    return AreInRow(line, next) && !m_edges.StandBetween(line.m_visRect, next.m_visRect);
+  }
+
+  /// What stands before a line in its row, in the same cell; null for nothing.
+  zqTextLine* Before(zqTextLine& line) const {
+    zqTextLine* before = nullptr;
+    for (zqTextLine* other : m_lines)
+      if (AreInRow(*other, line) && (before == nullptr || other->End() > before->End())) before = other;
+    return before != nullptr && m_edges.StandBetween(before->m_visRect, line.m_visRect) ? nullptr : before;
+  }
+
+  zqTextLine* Behind(zqTextLine& line) const {
+    const auto behind =
+        std::ranges::find_if(m_lines, [&](zqTextLine* next) { return AreInRow(line, *next); });
+    return behind == m_lines.end() || m_edges.StandBetween(line.m_visRect, (*behind)->m_visRect) ? nullptr
+                                                                                                 : *behind;
+  }
+
   /// The words before an answer in its row; null where there are none, or another box.
   zqTextLine* QuestionOf(zqTextLine& answer) const {
-    const int32_t start = answer.Start();
-    const float baseline = answer.BaseLine(true), reach = static_cast<float>(EmOfLine(answer)) / 4;
-    zqTextLine* before = nullptr;
-    for (zqTextLine* line : m_lines) {
-      if (line->End() <= start && std::abs(line->BaseLine(true) - baseline) < reach &&
-          (before == nullptr || line->End() > before->End()))
-        before = line;
-    }
-    if (before == nullptr || m_edges.StandBetween(before->m_visRect, answer.m_visRect)) return nullptr;
+    zqTextLine* const before = Before(answer);
+    if (before == nullptr) return nullptr;
     const std::wstring text = TextOf(*before);
     return HasLetter(text) && !BeginsWithBox(text) ? before : nullptr;
   }
@@ -162,5 +233,7 @@ bool zqJoinRowsToFillIn(zqCSO& page) {
     if (!Join(*line, *next)) return false;
   }
   Answers answers(page, edges);
-  return answers.JoinNear() && answers.JoinFar() && answers.JoinNear();
+  if (!answers.JoinBoxes()) return false;
+  answers.FindAnswers();
+  return answers.JoinChoices() && answers.JoinNear() && answers.JoinFar() && answers.JoinNear();
 }
