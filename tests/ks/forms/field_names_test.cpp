@@ -169,6 +169,19 @@ TEST(FieldNames, AreFoundBesideLettersWithoutAWidth) {
   EXPECT_EQ(names.size(), 2);
 }
 
+TEST(FieldNames, OfBoxesEndBeforeOtherPrintBelow) {
+  const zqFieldToName box{{100, 160, 0, 60}, zqFieldKind::kBox};
+  const auto nameWith = [&](int32_t left, int32_t size) {
+    const zqPrintedWord label{{95, 170, 100, 900}, 160, 83, L"Newsletter"};
+    const zqPrintedWord below{{195, 265, left, left + 700}, 255, size, L"Monthly"};
+    return NamesOfFields({label, below}, {}, {box}, zqQuestions::kReadFirst).front().text;
+  };
+  EXPECT_EQ(nameWith(0, 83), L"Newsletter Monthly") << "the same print goes on below the box";
+  EXPECT_EQ(nameWith(100, 65), L"Newsletter Monthly") << "a remark in small print stands below the text";
+  EXPECT_EQ(nameWith(0, 65), L"Newsletter") << "small print at the margin";
+  EXPECT_EQ(nameWith(0, 95), L"Newsletter") << "a title";
+}
+
 TEST(FieldNames, StandOutsideTheFrameOfTheField) {
   // Text processors draw it 1.5 mm around the room that the field has.
   const std::vector<zqRect> frame = {

@@ -212,7 +212,10 @@ std::wstring FieldNamer::Read(const Phrase& label, Side side, size_t n) const {
                              : 2 * label.size;
   for (int32_t i = 0; i < kMostLines && side != kOver && !at->leads; ++i) {
     const Phrase* const line = NextLine(*at, false);
-    if (line == nullptr || IsMarked(*line) || !line->hasWord || isTaken(*line) || HasOwnField(*line, field) ||
+    // Other print that begins at the box, not below the text, is a text of its own.
+    if (line == nullptr ||
+        (answer && line->size != at->size && at->rect.left - line->rect.left > at->size / 2) ||
+        IsMarked(*line) || !line->hasWord || isTaken(*line) || HasOwnField(*line, field) ||
         Before(*line) != nullptr || std::abs(line->rect.left - at->rect.left) > indent ||
         (side == kBefore && line->rect.right > field.left))
       break;
