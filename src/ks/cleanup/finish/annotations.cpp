@@ -45,17 +45,16 @@ zqFieldKind KindOf(const zqAnnot& widget) {
   }
 }
 
-/// Gives the elements of fields what the fields are called. A name that the form brings stays. Returns the
-/// answers beside boxes, and the numbers of items.
-std::vector<zqRect> NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
+/// Gives the elements of fields what the fields are called. A name that the form brings stays. Returns what
+/// the page calls them.
+std::vector<zqFieldName> NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
   std::vector<zqFieldToName> places;
   for (const zqContainer* field : fields) {
     const auto& widget = static_cast<const zqAnnot&>(*field->FirstKid(true));
     places.push_back({widget.m_visRect, KindOf(widget), widget.m_kind == zqAnnotRadioButton});
   }
-  const std::vector<zqFieldName> names = NamesOfFields(page, places, zqQuestions::kReadFirst);
+  std::vector<zqFieldName> names = NamesOfFields(page, places, zqQuestions::kReadFirst);
   std::map<zqFieldKind, size_t> count;
-  std::vector<zqRect> answers;
   for (size_t i = 0; i < fields.size(); ++i) {
     const size_t number = ++count[places[i].kind];
     const zqTmpStr<wchar_t>& own = static_cast<const zqAnnot&>(*fields[i]->FirstKid(true)).m_shortDesc->text;
@@ -63,9 +62,8 @@ std::vector<zqRect> NameFields(zqCSO& page, const std::vector<zqContainer*>& fie
                               : names[i].text.empty() ? KindAndNumber(places[i].kind, std::to_wstring(number))
                                                       : names[i].text;
     fields[i]->SetDirectKey(zqKeyAlternateText, name.c_str(), true);
-    answers.push_back(names[i].answer);
   }
-  return answers;
+  return names;
 }
 
 bool BeginsText(zqTextRun& run) {

@@ -15,6 +15,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/forms/naming/field_names.h"
 #include "model/annot.h"
 #include "model/region.h"
 #include "model/text_run.h"
@@ -38,6 +39,7 @@ struct Field {
   zqCSO* cell;                  ///< of a table; null for none
   int32_t inCell;               ///< how many fields share the cell
   zqRect answer;                ///< of a box, beside it, or the number of an item; not valid for none
+  zqRect label;                 ///< in front of it; not valid for none
   zqTextRun* nameBelow = nullptr;
   std::vector<Place> places{};  ///< to choose from, the best one first
   const Place* place = nullptr;
@@ -143,6 +145,8 @@ class Reading {
       return {{at, true, RankOf(*at, true), kMostWorth}};
     }
     std::vector<Place> places;
+    size_t label = SIZE_MAX;
+    int32_t best = 0, bestInRow = 0;
     bool alone = field.cell != nullptr;
     const zqRect half = field.cell == nullptr ? HalfWith(*field.element) : zqRect();
     for (const auto& [run, cell, edges, word] : m_texts) {
@@ -161,7 +165,16 @@ class Reading {
       const int64_t distance = text.distance + (parted ? kHalfAsGood : 0);
       const auto worth = static_cast<int32_t>(kMostWorth * kHalfAsGood / (kHalfAsGood + distance));
       places.push_back({at, text.follows, RankOf(*at, text.follows), worth, isAnswer});
+      best = std::max(best, worth);
+      const int32_t level = edges.Middle(run->m_visRect);
+      if (edges.Before(place) < level && level < edges.After(place) && worth > bestInRow) {
+        bestInRow = worth;
+        const bool isLabel = field.label.IsValid() && field.label.IsPointIn(run->m_visRect.Center());
+        label = isLabel ? places.size() - 1 : SIZE_MAX;
+      }
     }
+    // The name in front of a field tells more than a remark on the field above or below.
+    if (label < places.size() && bestInRow < best) places[label].worth = best + 1;
     if (alone) places.push_back({field.cell, true, RankOf(*field.cell, true), kMostWorth / field.inCell});
     const bool hasAnswer = std::ranges::any_of(places, &Place::isAnswer);
     if (hasAnswer) std::erase_if(places, std::not_fn(&Place::isAnswer));
@@ -329,14 +342,15 @@ void HangAll(zqCSO& page, const std::vector<Field>& fields) {
 
 }  // namespace
 
-void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements, const std::vector<zqRect>& answers) {
+void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements,
+                 const std::vector<zqFieldName>& names) {
   std::unordered_map<const zqCSO*, int32_t> inCell;
   for (const zqContainer* element : elements) ++inCell[element->GetMy(zqTypeTableCell)];
   std::vector<Field> fields;
   for (size_t i = 0; i < elements.size(); ++i) {
     zqCSO* const cell = elements[i]->GetMy(zqTypeTableCell);
     const auto* const widget = static_cast<const zqAnnot*>(elements[i]->FirstKid(true));
-    fields.push_back({elements[i], widget, cell, inCell[cell], answers[i]});
+    fields.push_back({elements[i], widget, cell, inCell[cell], names[i].answer, names[i].label});
   }
   FindNamesBelow(page, fields);
   const Reading reading(page);

@@ -848,7 +848,8 @@ std::vector<zqFieldName> FieldNamer::Names(zqQuestions questions) {
     const auto& [distance, field, text, side] = m_labels[i];
     const bool isAnswer = m_fields[i].IsBox() && text != nullptr && (side == kBefore || side == kBehind);
     const Phrase* const beside = isAnswer ? text : m_numbers[i];
-    names.push_back({std::move(m_names[i]), beside != nullptr ? beside->rect : zqRect()});
+    names.push_back({std::move(m_names[i]), beside != nullptr ? beside->rect : zqRect(),
+                     text != nullptr && side == kBefore ? text->rect : zqRect()});
   }
   return names;
 }

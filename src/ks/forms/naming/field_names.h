@@ -31,6 +31,7 @@ struct zqFieldToName {
 struct zqFieldName {
   std::wstring text;  ///< empty where nothing on the page speaks of the field
   zqRect answer;      ///< or number; not valid for none
+  zqRect label;       ///< the text in front of the field that names it; not valid for none
 };
 
 /// Where a page has several boxes with the same answer, such as "Yes", its question can tell them apart.
