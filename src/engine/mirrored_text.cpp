@@ -74,6 +74,12 @@ bool Calculates(const zqTextRun& run) {
 /// Whether a run has digits of the script that is read from the right. These calculate from the right, too.
 bool HasOwnDigits(const zqTextRun& run) { return HasSign(run, IsArabicDigit); }
 
+/// Whether a run parts the numbers on its sides, as the dash of "8:30–9:15" does. Colons, points, slashes and
+/// hyphens make one number of them.
+bool PartsNumbers(const zqTextRun& run) {
+  return HasSign(run, [](wchar_t c) { return c >= L'\u2012' && c <= L'\u2015'; });
+}
+
 /// A text from the left that grows run by run, in the order in which they were drawn.
 class PieceFromLeft {
  public:
@@ -99,6 +105,7 @@ class PieceFromLeft {
   }
   /// As exponents are, among them primes and stars.
   bool IsSmall(const zqTextRun& run) const { return 5 * run.m_vSize < 4 * m_size; }
+  bool IsOfNumbers() const { return !m_words && !m_formula; }
   /// Whether a run beside the piece stands at its left on the page, which is the right in the mirror.
   bool BeginsWith(const zqTextRun& run) const { return run.m_visRect.Center().x > m_place.Center().x; }
 
@@ -121,11 +128,13 @@ std::wstring_view BracketsOf(const zqTextRun& run, bool opening) {
 /// the left. What is not closed at its ends is text round it, and so are other signs.
 std::span<zqTextRun* const> FromLeft(std::span<zqTextRun* const> runs, size_t at) {
   PieceFromLeft piece(*runs[at]);
-  size_t first = at, end = at + 1;
+  size_t first = at, end = at + 1, number = 0;  // the last is the end of the first number
   for (size_t i = end; i < runs.size() && !IsFromRight(*runs[i]) && piece.GoesOnWith(*runs[i]); ++i) {
     piece.Add(*runs[i]);
+    if (number == 0 && PartsNumbers(*runs[i])) number = end;
     if (IsContent(*runs[i]) || piece.IsSmall(*runs[i])) end = i + 1;
   }
+  if (number != 0 && piece.IsOfNumbers()) end = number;
   const auto bracketsAt = [&](size_t i) {
     const bool near = i < runs.size() && !IsFromRight(*runs[i]) && piece.GoesOnWith(*runs[i]);
     return near ? BracketsOf(*runs[i], piece.BeginsWith(*runs[i])) : std::wstring_view();

@@ -80,6 +80,13 @@ TEST(MirroredText, WhatIsReadFromTheLeftIsOnePiece) {
         TextRun "10" y1000..1070 x900..1000
         TextRun "20" y1000..1070 x775..875)",
        L"20 10"},
+      {"numbers on both sides of a dash", R"(Page
+        TextRun "9" y1000..1070 x900..950
+        TextRun ":" y1020..1070 x880..900
+        TextRun "15" y1000..1070 x780..880
+        TextRun "–" y1040..1050 x730..780
+        TextRun "8:30" y1000..1070 x560..730)",
+       L"8:30 – 9 : 15"},
       {"a sentence with a dash", R"(Page
         TextRun "sample" y1000..1070 x800..1100
         TextRun "—" y1040..1050 x670..765
