@@ -1,6 +1,7 @@
 #include "ks/common/tree_tools.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/list.h"
 #include "ks/common/geometry.h"
@@ -47,9 +48,10 @@ bool IsDrawnBefore(const zqTextRun& run, const zqTextRun& next) {
 }
 
 bool GoesOnAsDrawn(const zqTextRun& run, const zqTextRun& next) {
-  const zqRect &a = run.m_visRect, &b = next.m_visRect;
-  return run.m_reversedChars && next.m_reversedChars && !IsDrawnBefore(next, run) &&
-         2 * int64_t{zqYProjOverlap(a, b)} > std::min(a.Height(), b.Height());
+  // Boxes don't tell: a line to write on lies below the letters of its label.
+  const bool isLevel = std::abs(std::sin(run.m_angle)) < 0.5f;
+  const bool onOneLine = isLevel && 2 * std::abs(int64_t{run.m_baseline.y} - next.m_baseline.y) < EmOf(run);
+  return run.m_reversedChars && next.m_reversedChars && !IsDrawnBefore(next, run) && onOneLine;
 }
 
 std::vector<zqCSO*> zqKids(const zqCSO& object, uint32_t types) {
