@@ -177,8 +177,15 @@ bool zqTextLine::CalculateTextBBox(zqRect& r, int32_t start, int32_t count, bool
     const int32_t to = from + lengthOf(*run);
     if (run == next) {
       next = shown.Next();
-      const int32_t first = std::max(start, from), behind = std::min(end, to);
-      if (first < behind && !run->CalculateTextBBox(r, first - from, behind - first, unicode)) return false;
+      int32_t first = std::max(start, from) - from, behind = std::min(end, to) - from;
+      if (run->m_reversedChars) {
+        // The text is as it is read, the letters are as they are stored. An added blank has no place.
+        const int32_t stored = unicode ? run->m_unicode.length() : run->m_text.length();
+        const int32_t last = std::max(stored - behind, 0);
+        behind = stored - first;
+        first = last;
+      }
+      if (first < behind && !run->CalculateTextBBox(r, first, behind - first, unicode)) return false;
     }
     from = to;
   }

@@ -255,8 +255,8 @@ bool zqTextRun::SplitAmong(int32_t at, bool vertical, bool atWordGap, zqObjList<
 
 bool zqTextRun::GetSplitRunSet(OneDSet* gaps, OneDSet* indices, bool vertical, int32_t margin) {
   if (!gaps && !indices) return false;
-  zqTmpStr<char> text;
-  GetTextString(text);
+  zqTmpStr<char> text(m_text);  // as it is stored, which is the order of the letters' places
+  if (HasAppendedSpace()) text += ' ';
   if (gaps) *gaps = Projection(m_visRect, vertical);
   if (indices) *indices = zqSegm(0, text.length());
   for (const zqSegm& word : Words(text)) {

@@ -124,6 +124,22 @@ TEST(TextLine, ABoxCountsTheTextOfArtifactsButLeavesThemOut) {
   EXPECT_FALSE(line->CalculateTextBBox(r, 7, 1, false));
 }
 
+// Of "1. ba" from the right the full stop is the last letter that is stored, and stands beside the number.
+TEST(TextLine, ABoxGoesByTheTextAsItIsRead) {
+  TextPage page;
+  zqTextLine* line = AddLine(page);
+  const zqTextRun* number = page.Add("1", 0, "", false, line);
+  zqTextRun* text = page.Add("ba .", 100, "", false, line);
+  text->m_reversedChars = true;
+  std::reverse(text->m_charRects.get(), text->m_charRects.get() + text->m_text.length());
+  ASSERT_EQ(LineText(*line), "1. ba");
+  zqRect label;
+  EXPECT_TRUE(line->CalculateTextBBox(label, 0, 2, false));
+  EXPECT_EQ(label.left, number->m_visRect.left);
+  EXPECT_EQ(label.right, text->m_charRects[3].right);
+  EXPECT_LT(label.right, text->m_charRects[0].left);
+}
+
 TEST(TextLine, SizesFontsAndColours) {
   const struct {
     const char* text;

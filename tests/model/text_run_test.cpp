@@ -213,6 +213,15 @@ TEST(TextRun, ACutAlongTheLineTearsNoWord) {
   EXPECT_TRUE(after.isEmpty());
 }
 
+TEST(TextRun, GapsAreWhereTheBlanksAreStored) {
+  TextPage page;
+  zqTextRun* run = page.Add("1 234", 0);  // read from the right: "234 1"
+  run->m_reversedChars = true;
+  OneDSet gaps;
+  ASSERT_TRUE(run->GetSplitRunSet(&gaps, nullptr, true, 0));
+  EXPECT_EQ(gaps.GetSegm(0).start, 20);
+}
+
 TEST(TextRun, BlanksWidenABoxButHaveNoneOfTheirOwn) {
   TextPage page;
   zqTextRun* run = page.Add(" a", 0);  // the letter stands at 20 to 40

@@ -104,6 +104,13 @@ bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   return ShowsGap(run, *next);
 }
 
+/// Whether a text stands between another and the one that was drawn after that.
+bool StandsBetween(zqTextRun& text, zqTextRun& run, zqTextRun* next) {
+  const int32_t start = text.m_visRect.left;
+  return SameLine(run, text) && start >= run.m_visRect.right &&
+         (next == nullptr || !SameLine(run, *next) || start < next->m_visRect.left);
+}
+
 /// Text that is read from the right stands in the tree as it was drawn, line by line.
 std::vector<zqTextRun*> RunsAsRead(zqCSO& page) {
   std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
@@ -162,11 +169,17 @@ bool zqAddWordBreaks::Process(zqCSO* page) {
   const std::vector<zqTextRun*> runs = zqRunsOf(*page, zqTypeArtifact);
   const zqEdges edges = page->Edges();
   const auto wholeNumbers = WholeNumbers(edges, runs);
-  std::string begin;  // of the line, up to the run
+  std::string begin;                   // of the line, up to the run
+  zqTextRun* lastFromRight = nullptr;  // drawn before the run
   for (size_t i = 0; i < runs.size(); ++i) {
     zqTextRun& run = *runs[i];
     zqTextRun* before = i > 0 ? runs[i - 1] : nullptr;
     zqTextRun* next = i + 1 < runs.size() ? runs[i + 1] : nullptr;
+    if (run.m_reversedChars) {
+      lastFromRight = &run;
+    } else if (lastFromRight != nullptr && StandsBetween(*lastFromRight, run, next)) {
+      next = lastFromRight;  // as the full stop behind the number of an item
+    }
     if (before == nullptr || !SameLine(*before, run)) begin.clear();
     begin += View(run.m_text);
     const bool space = !EndsInHyphen(before != nullptr && EndsInBlank(*before), run, next) &&
