@@ -253,7 +253,8 @@ bool RuledRow::Spans(const CellOfRow& cell, const CellOfRow& values,
   if (std::ranges::any_of(values.lines, isLeftOut) || IsColumnOfValues(cell, m_margin)) return false;
   const int32_t first = values.lines.front().Centre(), last = values.lines.back().Centre();
   const int64_t offMiddle = int64_t{cell.lines.front().Centre()} + cell.lines.back().Centre() - first - last;
-  return std::abs(offMiddle) * (std::ssize(values.lines) - 1) < int64_t{last} - first;
+  // Where the last value alone has no name, this is a whole step.
+  return 2 * std::abs(offMiddle) * (std::ssize(values.lines) - 1) < int64_t{last} - first;
 }
 
 std::vector<zqRect> RuledRow::PartsOfRule(const CellOfRow& values,
