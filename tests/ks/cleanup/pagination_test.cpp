@@ -827,6 +827,22 @@ TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
   }
 }
 
+TEST(Pagination, TheTitleOfASlideMayBeSmallerThanItsTextAndSaidInIt) {
+  for (const float size : {6, 9}) {
+    Document document(4);
+    std::vector<const zqPGData*> names;
+    for (int32_t page = 0; page < 4; ++page) {
+      const std::string name = std::string("Harbour ") + "ABCD"[page];
+      names.push_back(&document.Add(page, name, kTop, {300, 360, 600, 1500}, size));
+      document.Add(page, name + " is seen from the hill", kBody, {1500, 1600, 600, 6500});
+      document.Add(page, std::string(100, static_cast<char>('a' + page)), kBody, {1700, 3600, 600, 6500});
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* name : names)
+      EXPECT_EQ(zqIsPageLocation(name->m_artifactLocation), size < 8) << size << " on page " << name->m_page;
+  }
+}
+
 TEST(Pagination, ALargeNameThatRunsUpTheSideIsNoTitleOfASlide) {
   Document document(4);
   std::vector<const zqPGData*> names;

@@ -1211,6 +1211,18 @@ TEST_F(DocStructure, SlidesWithTitlesOfManySizesKeepThemAll) {
   EXPECT_EQ(HeadingLevelsFound().size(), 6u);
 }
 
+TEST_F(DocStructure, TitlesOfSlidesMayBeKnownByTheirPlaceAlone) {
+  root->SetRect({0, 3000, 0, 4000}, zqPathBoth);
+  for (const char* title : {"Wells", "Pumps", "Roads", "What we look at next"}) {
+    Add(title, {"Sans", 20});
+    top += 300;
+    for (const char* text : {"one", "two"}) Add(text, {"Sans", 24});
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 TEST_F(DocStructure, ABoxMayBeReadBetweenATitleAndItsText) {
   for (int32_t i = 0; i < 4; ++i) Add("text");
   Add("Lamps at night", kMedium);

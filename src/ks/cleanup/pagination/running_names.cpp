@@ -22,6 +22,7 @@
 #include "ks/common/contacts.h"
 #include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
+#include "ks/common/slides.h"
 #include "ks/common/texts.h"
 
 namespace {
@@ -88,7 +89,7 @@ void zqRunningTexts::FindSingles() {
     std::vector<zqSegm> rows = RowsOf(page, [](const Text&) { return true; });
     for (const Side side : {kHead, kFoot}) {
       const Edge edge = EdgeOf(page, side, [&](const Text& text) {
-        return LineCount(*text.record) <= kMostLines &&
+        return LineCount(*text.record) <= kMostLines && !(side == kHead && MayNameSlide(page, text)) &&
                (!IsSetAsHeading(text) ||
                 (!HasLargeType(text) && ((text.letters == 0 && HasNumberOfPage(text, number)) ||
                                          (side == kFoot && (HasNumberOfPage(text, number) ||
@@ -110,6 +111,14 @@ void zqRunningTexts::FindSingles() {
     }
   }
   FindNames(singles, bodies);
+}
+
+/// Slides have their titles where pages have heads, some of them set a little smaller than the text. What
+/// else they name there, as their part, is small.
+bool zqRunningTexts::MayNameSlide(const Page& page, const Text& text) const {
+  constexpr float kSmall = 0.8f;  // of the size of the text
+  return m_width > m_height && page.lettersWithin <= kMostOnSlide && text.letters > 0 &&
+         text.record->m_font.vSize >= kSmall * m_bodySize;
 }
 
 /// Whether it says "Page 3", and is on the third.

@@ -159,6 +159,7 @@ class zqRunningTexts {
   bool MayRun(const Page& page, const Text& text, Side side) const;
   bool IsNumberOfPage(const Text& text, size_t page) const;
   bool AreNumbered(size_t around, int64_t ahead) const;
+  bool MayNameSlide(const Page& page, const Text& text) const;
   static bool SaysPage(const Text& text, size_t number);
   static bool IsBesideNumber(const Page& page, const Text& text, size_t number);
   bool StandsForTitle(size_t around, const Text& text, Side side) const;

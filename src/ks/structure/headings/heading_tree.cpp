@@ -214,10 +214,14 @@ std::set<const zqPGData*> AddSlideTitles(const zqDocSurvey& doc, zqHeadingCandid
   }
   const zqRect sheet = *doc.document.GetRect(zqPathOwn);
   std::set<const zqPGData*> titles = FindSlideTitles(doc.index, sheet, headings);
-  for (const uint32_t slot : FindLeftOutTitles(doc.index, sheet, titles)) {
-    AddCandidate(doc, slot, candidates);
-    titles.insert(doc.index.CurrPGData(slot));
-  }
+  const auto add = [&](const std::vector<uint32_t>& slots) {
+    for (const uint32_t slot : slots) {
+      AddCandidate(doc, slot, candidates);
+      titles.insert(doc.index.CurrPGData(slot));
+    }
+  };
+  if (titles.empty()) add(FindTitlesByPlace(doc.index, sheet));
+  add(FindLeftOutTitles(doc.index, sheet, titles));
   return titles;
 }
 

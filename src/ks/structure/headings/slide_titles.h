@@ -18,3 +18,7 @@ std::set<const zqPGData*> FindSlideTitles(const zqParagraphIndex& index, const z
 /// Slots of what is set like those titles, on slides without one: whatever it says, it is their title.
 std::vector<uint32_t> FindLeftOutTitles(const zqParagraphIndex& index, const zqRect& sheet,
                                         const std::set<const zqPGData*>& titles);
+
+/// Slots of the titles of slides on which nothing looks like a heading: what most of them begin with, in one
+/// face and at one place.
+std::vector<uint32_t> FindTitlesByPlace(const zqParagraphIndex& index, const zqRect& sheet);
