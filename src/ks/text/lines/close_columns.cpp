@@ -127,8 +127,7 @@ class CloseColumn {
  public:
   CloseColumn(const std::vector<RunsOfRow>& rows, const CloseCell& cell)
       : m_rows(rows),
-        m_first(cell.row),
-        m_last(cell.row),
+        m_rowsParted{cell.row, cell.row},
         m_gap(cell.gap),
         m_apart(cell.apart),
         m_even(cell.evenly) {}
@@ -136,15 +135,15 @@ class CloseColumn {
   /// Takes a cell in that stands not far below the last one, with no text across in the rows between.
   bool GoesOnIn(const CloseCell& cell) {
     const zqSegm gap = segm::Common(m_gap, cell.gap);
-    const zqRect &above = PlaceOf(m_last), &own = PlaceOf(cell.row);
+    const zqRect &above = PlaceOf(m_rowsParted.last), &own = PlaceOf(cell.row);
     if (segm::Length(gap) <= kSameEdge || own.bottom - above.bottom > kFarthest * own.Height()) return false;
-    for (size_t row = m_last + 1; row < cell.row; ++row)
+    for (size_t row = m_rowsParted.last + 1; row < cell.row; ++row)
       for (const zqTextRun* run : m_rows[row])
         if (segm::Covers(run->m_visRect.XProj(), gap)) return false;
     // By chance only words of one length stand before others that begin at one place.
     m_apart |= cell.apart || (cell.leapt && std::abs(cell.gap.start - m_gap.start) > kSameEdge);
     m_gap = gap;
-    m_last = cell.row;
+    m_rowsParted.last = cell.row;
     ++m_cells;
     m_even += cell.evenly;
     return true;
@@ -154,18 +153,11 @@ class CloseColumn {
   /// Leads it on through the rows above and below that surely have a gap at its middle, though their cells
   /// begin and end elsewhere.
   void LeadOn(const std::vector<std::vector<zqSegm>>& gaps) {
-    const int32_t middle = segm::Middle(m_gap);
-    const auto goesOnIn = [&](size_t row, size_t next) {
-      return std::abs(PlaceOf(next).bottom - PlaceOf(row).bottom) <= kFarthest * PlaceOf(next).Height() &&
-             std::ranges::any_of(
-                 gaps[next], [&](const zqSegm& gap) { return gap.start < middle && middle + 1 < gap.end; });
-    };
-    while (m_first > 0 && goesOnIn(m_first, m_first - 1)) --m_first;
-    while (m_last + 1 < m_rows.size() && goesOnIn(m_last, m_last + 1)) ++m_last;
+    m_rowsParted = LeadOnAt(segm::Middle(m_gap), m_rowsParted, m_rows, gaps);
   }
   zqRect Place() const {
     const int32_t middle = segm::Middle(m_gap);
-    return {PlaceOf(m_first).top, PlaceOf(m_last).bottom, middle, middle + 1};
+    return {PlaceOf(m_rowsParted.first).top, PlaceOf(m_rowsParted.last).bottom, middle, middle + 1};
   }
 
  private:
@@ -174,7 +166,7 @@ class CloseColumn {
   const zqRect& PlaceOf(size_t row) const { return m_rows[row].front()->m_visRect; }
 
   const std::vector<RunsOfRow>& m_rows;
-  size_t m_first, m_last;
+  RowsInTurn m_rowsParted;
   zqSegm m_gap;
   bool m_apart;  ///< any of its cells
   int32_t m_cells = 1;

@@ -79,6 +79,11 @@ std::vector<Joint> JointsOf(const std::vector<RunsOfRow>& rows, const zqLeaps& l
   return joints;
 }
 
+bool AreNear(const std::vector<RunsOfRow>& rows, size_t above, size_t below) {
+  const zqRect &upper = rows[above].front()->m_visRect, &lower = rows[below].front()->m_visRect;
+  return lower.bottom - upper.bottom <= kFarthest * lower.Height();
+}
+
 /// Some joints below each other that have the same gap.
 class Seam {
  public:
@@ -90,7 +95,7 @@ class Seam {
   /// Takes a joint in that stands not far below the last one, with no text across in the rows between.
   bool GoesOnIn(const Joint& joint) {
     const size_t last = m_joints.back()->row;
-    if (!AreNear(last, joint.row)) return false;
+    if (!AreNear(m_rows, last, joint.row)) return false;
     for (size_t row = last + 1; row < joint.row; ++row)
       for (const zqTextRun* run : m_rows[row])
         if (segm::Covers(run->m_visRect.XProj(), joint.gap)) return false;
@@ -110,22 +115,12 @@ class Seam {
   /// With the rows above and below whose cells part there as well, though they begin and end elsewhere.
   zqRect Place(const std::vector<std::vector<zqSegm>>& gaps) const {
     const int32_t middle = segm::Middle(m_joints.front()->gap);
-    size_t first = m_joints.front()->row, last = m_joints.back()->row;
-    const auto goesOnIn = [&](size_t row, size_t next) {
-      return AreNear(std::min(row, next), std::max(row, next)) &&
-             std::ranges::any_of(
-                 gaps[next], [&](const zqSegm& gap) { return gap.start < middle && middle + 1 < gap.end; });
-    };
-    while (first > 0 && goesOnIn(first, first - 1)) --first;
-    while (last + 1 < m_rows.size() && goesOnIn(last, last + 1)) ++last;
+    const auto [first, last] = LeadOnAt(middle, {m_joints.front()->row, m_joints.back()->row}, m_rows, gaps);
     return {PlaceOf(first).top, PlaceOf(last).bottom, middle, middle + 1};
   }
 
  private:
   const zqRect& PlaceOf(size_t row) const { return m_rows[row].front()->m_visRect; }
-  bool AreNear(size_t above, size_t below) const {
-    return PlaceOf(below).bottom - PlaceOf(above).bottom <= kFarthest * PlaceOf(below).Height();
-  }
 
   const std::vector<RunsOfRow>& m_rows;
   std::vector<const Joint*> m_joints;
@@ -178,6 +173,23 @@ bool MayBeLabel(std::wstring_view text) {
     most = std::max(most, digits);
   }
   return most <= kLongest && !HoldsValue(text) && !HasLongWord(text);
+}
+
+RowsInTurn LeadOnAt(int32_t x, RowsInTurn parted, const std::vector<RunsOfRow>& rows,
+                    const std::vector<std::vector<zqSegm>>& gaps) {
+  const auto isParted = [&](size_t row) {
+    return std::ranges::any_of(gaps[row],
+                               [&](const zqSegm& gap) { return gap.start < x && x + 1 < gap.end; });
+  };
+  const auto isCrossed = [&](size_t row) {
+    return std::ranges::any_of(rows[row], [&](const zqTextRun* run) { return run->m_visRect.right > x; });
+  };
+  const auto goesOn = [&](size_t row) { return isParted(row) || !isCrossed(row); };
+  for (size_t row = parted.first; row > 0 && AreNear(rows, row - 1, row) && goesOn(row - 1);)
+    if (isParted(--row)) parted.first = row;
+  for (size_t row = parted.last; row + 1 < rows.size() && AreNear(rows, row, row + 1) && goesOn(row + 1);)
+    if (isParted(++row)) parted.last = row;
+  return parted;
 }
 
 std::vector<zqRect> zqFindSeams(const std::vector<RunsOfRow>& rows, const zqLeaps& leaps) {

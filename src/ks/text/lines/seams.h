@@ -33,6 +33,15 @@ class zqLeaps {
   bool m_writesBlanks, m_areFew;
 };
 
+/// Some rows that stand below each other.
+struct RowsInTurn {
+  size_t first, last;
+};
+/// The same with those above and below whose cells part at this place as well, though they begin and end
+/// elsewhere. Between them some may have no text behind it.
+RowsInTurn LeadOnAt(int32_t x, RowsInTurn parted, const std::vector<RunsOfRow>& rows,
+                    const std::vector<std::vector<zqSegm>>& gaps);
+
 /// Narrow areas where two columns touch: sheets set numbers to the right and the texts behind them to the
 /// left, with less between the two than between words. So all rows have one gap, in which no blank is
 /// written, and the lines of a text never do.
