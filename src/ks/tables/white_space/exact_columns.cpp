@@ -156,9 +156,7 @@ std::vector<zqSegm> SeamsOf(const zqLineMatrix& matrix) {
   };
   std::map<int32_t, Seam> byStart, byEnd;  // of the texts behind; only values are set to the right
   for (const zqWSTLine& row : matrix) {
-    std::vector<const zqWSTText*> texts;
-    for (const zqWSTText& text : row.lines) texts.push_back(&text);
-    std::ranges::sort(texts, {}, [](const zqWSTText* text) { return text->rect.left; });
+    const std::vector<const zqWSTText*> texts = FromLeftToRight(row);
     for (size_t i = 1; i < texts.size(); ++i) {
       const zqSegm gap(texts[i - 1]->rect.right, texts[i]->rect.left);
       if (gap.start >= gap.end || texts[i - 1]->line->BaseLine(false) != texts[i]->line->BaseLine(false))

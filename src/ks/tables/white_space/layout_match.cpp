@@ -43,8 +43,7 @@ bool BeOverlappedSegs(const OneDSet& a, const OneDSet& b) {
 }
 
 bool StandsOverEach(const OneDSet& head, const OneDSet& columns) {
-  return columns.Count() >= 3 && head.Count() == columns.Count() && BeOverlappedSegs(head, columns) &&
-         United(head, columns).Count() == columns.Count();
+  return columns.Count() >= 3 && head.Count() == columns.Count() && WithHeads(columns, head);
 }
 
 bool BeAlignedWithTextlines(const OneDSet& a, const OneDSet& b, int32_t minGap, bool force) {

@@ -13,7 +13,7 @@ bool BeSameVAlignment(const OneDSet& a, const OneDSet& b);
 bool ShareEdgeOrMiddle(const OneDSet& a, const OneDSet& b, int32_t tolerance);
 /// Each column touches its partner. Sets of different counts are not compared, and pass.
 bool BeOverlappedSegs(const OneDSet& a, const OneDSet& b);
-/// Whether each heading stands over a column of its own. Over two columns that may be chance.
+/// Whether each heading belongs to a column of its own. Over two columns that may be chance.
 bool StandsOverEach(const OneDSet& head, const OneDSet& columns);
 /// Whether b leaves the wide gaps of a as they are. Without force b must be one piece of text.
 bool BeAlignedWithTextlines(const OneDSet& a, const OneDSet& b, int32_t minGap, bool force);

@@ -96,6 +96,13 @@ std::vector<const zqWSTText*> InReadingOrder(const zqWSTLine& row) {
   return texts;
 }
 
+std::vector<const zqWSTText*> FromLeftToRight(const zqWSTLine& row) {
+  std::vector<const zqWSTText*> texts;
+  for (const zqWSTText& text : row.lines) texts.push_back(&text);
+  std::ranges::stable_sort(texts, {}, [](const zqWSTText* text) { return text->rect.left; });
+  return texts;
+}
+
 std::vector<zqTextKind> KindsOf(const zqWSTLine& row) {
   std::vector<zqTextKind> kinds(row.lines.size());
   bool first = true;

@@ -38,6 +38,8 @@ struct zqWSTLine {
 
 /// The texts of a row from where it begins, at the right in Arabic.
 std::vector<const zqWSTText*> InReadingOrder(const zqWSTLine& row);
+/// The same by their places alone.
+std::vector<const zqWSTText*> FromLeftToRight(const zqWSTLine& row);
 /// What its texts are, in their own order.
 std::vector<zqTextKind> KindsOf(const zqWSTLine& row);
 inline const zqWSTText& FirstOf(const zqWSTLine& row) { return *InReadingOrder(row).front(); }

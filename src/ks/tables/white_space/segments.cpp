@@ -297,37 +297,43 @@ OneDSet WithWholeCells(const OneDSet& columns, const zqLineMatrix& matrix) {
 
 namespace {
 
-/// The columns of the rows below the head, each with its name: the first name belongs to the first column,
-/// and so on, though it may begin with its column and the numbers end there, right before the next name. None
-/// when there is not one name for each; the corner may be empty.
+/// The columns of the rows below the head, each with its name. None when there is not one name for each.
 std::optional<OneDSet> ColumnsByNames(const zqLineMatrix& matrix) {
-  if (matrix.size() < 2) return std::nullopt;
-  const std::vector<zqWSTText>& names = matrix.front().lines;
+  const std::vector<const zqWSTText*> names = FromLeftToRight(matrix.front());
   // The names may come again, over each group of rows.
   const auto isHead = [&](const zqWSTLine& row) {
     return names.size() > 2 &&
-           std::ranges::equal(row.lines | std::views::drop(1), names | std::views::drop(1), {},
+           std::ranges::equal(FromLeftToRight(row) | std::views::drop(1), names | std::views::drop(1), {},
                               &zqWSTText::text, &zqWSTText::text);
   };
+  OneDSet heads;
+  for (const zqWSTText* name : names) heads += name->rect.XProj();
   zqHistogram body;
   for (const zqWSTLine& row : std::span(matrix).subspan(1))
     if (!isHead(row)) body += GetLineSegs(row);
-  const OneDSet columns = GetXSegs(body, matrix.front().height);
-  const int32_t corner = columns.Count() - static_cast<int32_t>(names.size());
-  if (names.size() < 2 || corner < 0 || corner > 1) return std::nullopt;
+  // So many names tell of so many columns, however close these are.
+  OneDSet columns = Covered(body);
+  if (columns.Count() != heads.Count()) columns = GetXSegs(body, matrix.front().height);
+  return heads.Count() < 2 ? std::nullopt : WithHeads(columns, heads);
+}
+
+}  // namespace
+
+std::optional<OneDSet> WithHeads(const OneDSet& columns, const OneDSet& heads) {
+  const int32_t corner = columns.Count() - heads.Count();
+  if (corner < 0 || corner > 1) return std::nullopt;
   OneDSet named = columns;
   for (int32_t i = corner; i < columns.Count(); ++i) {
     zqSegm column = columns.GetSegm(i);
-    column.Enclose(names[i - corner].rect.XProj());
+    column.Enclose(heads.GetSegm(i - corner));
     named += column;
   }
   return named.Count() == columns.Count() ? std::optional(named) : std::nullopt;
 }
 
-}  // namespace
-
 void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns) {
-  if (const auto named = ColumnsByNames(matrix); named && named->Count() != columns.Count()) {
+  if (matrix.size() < 2) return;
+  if (const auto named = ColumnsByNames(matrix)) {
     columns = *named;
     return;
   }
@@ -336,12 +342,18 @@ void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns) {
       return std::ranges::any_of(row.lines, [&](const zqWSTText& text) { return InColumn(text.rect, column); });
     };
   };
+  const zqWSTLine& head = matrix.front();
+  const std::span rows = std::span(matrix).subspan(1);
+  const bool holdsNames =
+      std::ranges::none_of(KindsOf(head), [](zqTextKind kind) { return kind == zqTextKind::kValue; });
   OneDSet joined;
   for (int32_t i = 0; i + 1 < columns.Count(); ++i) {
     const auto inLeft = isIn(columns.GetSegm(i)), inRight = isIn(columns.GetSegm(i + 1));
-    const bool headed = inLeft(matrix.front()) != inRight(matrix.front());
-    const std::span rows = std::span(matrix).subspan(1);
-    if (headed && std::ranges::none_of(rows, inLeft(matrix.front()) ? inLeft : inRight))
+    if (inLeft(head) == inRight(head)) continue;
+    // Sheets set words to the left and numbers to the right of one column.
+    const auto inBoth = [&](const zqWSTLine& row) { return inLeft(row) && inRight(row); };
+    if (std::ranges::none_of(rows, inLeft(head) ? inLeft : inRight) ||
+        (holdsNames && std::ranges::none_of(rows, inBoth)))
       joined += GapAfter(columns, i);
   }
   columns += joined;

@@ -62,6 +62,10 @@ OneDSet HackHistogram(const zqHistogram& hist, int32_t level);
 OneDSet StackedColumns(const zqHistogram& hist, int32_t level);
 /// Those columns as wide as their cells, but for cells that span several.
 OneDSet WithWholeCells(const OneDSet& columns, const zqLineMatrix& matrix);
+/// The columns as wide as their heads need them: the first head belongs to the first column, and so on,
+/// though it may begin with its column and the numbers end there, right before the next head. None when there
+/// is not one for each, or when it would reach into another column; the corner may be empty.
+std::optional<OneDSet> WithHeads(const OneDSet& columns, const OneDSet& heads);
 /// Gives heads back to their columns: one may stand beside all the cells of its column, as it is centred over
 /// a wide one, or begins with it where the numbers end.
 void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns);

@@ -242,6 +242,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
     text = MapHist(page.objects.Overlapping(table, zqTypeRegion));
     columns = CombineSegments(Covered(text.xHist), text.minLineHeight);
   }
+  JoinHeadsToColumns(text.matrix, columns);
   CommonMarkWSTable(page, table, GetRegionConfidence(regions, kTrust));
   if (page.farEastPage) CloseRubyGapsOnY(text.ySegs);
   AnalyzeBlockY(text.matrix, text.ySegs, columns, table, page.scanletDoc);
