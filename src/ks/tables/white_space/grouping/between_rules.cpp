@@ -90,6 +90,18 @@ class Framed {
            IsLargerThan(m_matrix.back().lines[0], m_matrix[rows - 2]);
   }
 
+  /// A title has more room above it than the row has below it. It is no part of a cell.
+  bool BeginsWithTitle() const {
+    return BeginsWithOtherLetters() && m_matrix.front().bounds.top - m_area.top > RoomBelow() + m_line / 2;
+  }
+  /// Where the row begins when nothing is drawn above it: between it and a title there is the room that rows
+  /// have, too.
+  int32_t TopOfRow() const {
+    if (!BeginsWithOtherLetters()) return m_area.top;
+    const zqSegm blank(m_matrix[0].bounds.bottom, m_matrix[1].bounds.top);
+    return Length(blank) >= RoomBelow() ? Middle(blank) : m_area.top;
+  }
+
   /// Rows in the same columns above the first rule or below the last one: these are rules between rows.
   bool GoesOnOutside() const {
     constexpr int32_t kReach = 3;  // lines
@@ -162,6 +174,12 @@ class Framed {
     };
     return side(m_area.left) || side(m_area.right);
   }
+  int32_t RoomBelow() const { return m_area.bottom - m_matrix.back().bounds.bottom; }
+  /// A line by itself that is set in another way than the next one.
+  bool BeginsWithOtherLetters() const {
+    return m_matrix.size() > 1 && m_matrix[0].lines.size() == 1 &&
+           !LookAlike(m_matrix[0].lines[0], FirstOf(m_matrix[1]));
+  }
   bool HasColumns(const zqWSTLine& row) const { return WideGaps(GetLineSegs(row), m_line) > 0; }
   std::vector<std::vector<zqTextLine*>> TextsOfColumns() const {
     std::vector<std::vector<zqTextLine*>> texts;
@@ -212,9 +230,11 @@ class PartedRows {
     if (between < kFewestBetween) return;
     const bool enclosed =
         between >= kSome && Framed(page, {first.bottom, last.top, first.left, first.right}).HoldsPlainText();
-    const bool above = Add({first.top - m_highest, first.top, first.left, first.right});
+    const bool closed = m_endsAtTitle;
+    const zqRect beforeFirst(first.top - m_highest, first.top, first.left, first.right);
+    const bool above = Add({Framed(page, beforeFirst).TopOfRow(), first.top, first.left, first.right});
     const bool below = Add({last.bottom, last.bottom + m_highest, last.left, last.right});
-    m_isTable = enclosed || (above && below);
+    m_isTable = enclosed || (above && (below || closed));
     if (!m_isTable) return;
     AddHead();
     if (!below) AddTotal(last.bottom);
@@ -236,7 +256,8 @@ class PartedRows {
       return WideGaps(United(columns, row.Columns()), row.LineHeight()) >=
              WideGaps(columns, row.LineHeight());
     };
-    if (!row.IsOneRow() || row.IsReadOnBeside() ||
+    m_endsAtTitle = row.BeginsWithTitle();
+    if (!row.IsOneRow() || m_endsAtTitle || row.IsReadOnBeside() ||
         (m_rows.Count() > 0 && !fitsIn(m_columns) && !(m_belowHead.Count() > 0 && fitsIn(m_belowHead))))
       return false;
     m_line = std::min(m_line, row.LineHeight());
@@ -285,6 +306,7 @@ class PartedRows {
   zqRect m_place, m_nameOfTotal;
   int32_t m_highest = 0, m_padding = 0, m_line = kUnmeasured;
   bool m_hasHead = false;
+  bool m_endsAtTitle = false;  ///< over the rows of the next table
   bool m_isTable = false;
 };
 
