@@ -41,6 +41,13 @@ bool NamesColumnsOf(const zqWSTLine& head, std::span<const zqWSTLine> rows) {
   return true;
 }
 
+/// Whether the first of the rows names several columns of values. Then they are a table by themselves.
+bool HaveOwnNames(std::span<const zqWSTLine> rows) {
+  constexpr int32_t kFewestNames = 3;  // two may be a name and what belongs to it
+  const zqWSTLine* const head = HeadOf(rows);
+  return head != nullptr && GetLineSegs(*head).Count() >= kFewestNames && NamesColumnsOf(*head, rows);
+}
+
 zqTextBlock BlockOf(const zqLineMatrix& rows) {
   zqTextBlock block{rows, MapHistFromLineArray(rows), {}, kUnmeasured};
   for (const zqWSTLine& row : rows) {
@@ -65,7 +72,9 @@ zqLineMatrix TableRowsOf(std::span<const zqWSTLine> rows) {
 bool IsTable(zqWSTPage& page, std::span<const zqWSTLine> rows, std::span<const zqWSTLine> all) {
   constexpr int32_t kSameEdge = 6;  // units
   const zqTextBlock table = BlockOf(TableRowsOf(rows));
-  if (BeRealWSTable(page, table, {.lineHeight = table.minLineHeight, .remap = true}).isTable) return true;
+  if (BeRealWSTable(page, table, {.lineHeight = table.minLineHeight, .remap = true}).isTable ||
+      HaveOwnNames(rows))
+    return true;
   const auto first = std::ranges::find_if(rows, HasCells);
   if (first == rows.end() || KindOf(FirstOf(*first).text, true) == zqTextKind::kLabel || AreLinesOfText(rows))
     return false;
@@ -106,7 +115,8 @@ bool IsTitleOfNextTable(const zqLineMatrix& matrix, int32_t row) {
   const std::span<const zqWSTLine> its(lower.begin(), end), others(start, upper.end());
   const zqWSTLine* const head = HeadOf(others);
   return std::ranges::count_if(its, HasCells) > 1 && std::ranges::count_if(others, HasCells) > 1 &&
-         (HaveOtherColumns(its, others) || (head && !NamesColumnsOf(*head, its))) && !AreLinesOfText(its);
+         (HaveOwnNames(its) || HaveOtherColumns(its, others) || (head && !NamesColumnsOf(*head, its))) &&
+         !AreLinesOfText(its);
 }
 
 /// One text in larger letters than the rows above and below it. Its number may stand apart.
@@ -139,14 +149,19 @@ bool IsOverValues(const zqLineMatrix& matrix, int32_t row) {
          Apart(FirstOf(below).rect.left, title.bounds.left) <= title.height;
 }
 
-/// Below a blank, and like the title over the first of the rows: neither is one of them.
-bool IsLikeFirstTitle(const zqLineMatrix& matrix, int32_t row) {
-  if (!IsOverValues(matrix, row) || matrix[row].bounds.top - matrix[row - 1].bounds.bottom <=
-                                        matrix[row + 1].bounds.top - matrix[row].bounds.bottom)
-    return false;
-  for (int32_t other = row - 1; other >= 0; --other)
-    if ((other == 0 || !HasCells(matrix[other - 1])) && IsOverValues(matrix, other))
-      return LookAlike(matrix[other], matrix[row]);
+bool IsBelowBlank(const zqLineMatrix& matrix, int32_t row) {
+  return matrix[row].bounds.top - matrix[row - 1].bounds.bottom >
+         matrix[row + 1].bounds.top - matrix[row].bounds.bottom;
+}
+
+/// Below a blank, and like another one that is over the first of the rows or below a blank, too: neither is
+/// one of them.
+bool IsOneOfSeveralTitles(const zqLineMatrix& matrix, int32_t row) {
+  if (!IsOverValues(matrix, row) || !IsBelowBlank(matrix, row)) return false;
+  for (int32_t other = 0; other + 1 < RowCount(matrix); ++other)
+    if (other != row && IsOverValues(matrix, other) && LookAlike(matrix[other], matrix[row]) &&
+        (other == 0 || !HasCells(matrix[other - 1]) || IsBelowBlank(matrix, other)))
+      return true;
   return false;
 }
 
@@ -164,7 +179,7 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count) {
   });
   const bool none = titles.empty();
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
-    if ((none && IsTitleOfNextTable(matrix, row)) || IsLikeFirstTitle(matrix, row)) titles.push_back(row);
+    if ((none && IsTitleOfNextTable(matrix, row)) || IsOneOfSeveralTitles(matrix, row)) titles.push_back(row);
   std::ranges::sort(titles);
   titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
   return titles;
