@@ -235,23 +235,25 @@ std::vector<zqCSO*> CutAt(zqWSTPage& page, zqCSO& region, std::span<const zqSegm
 }
 
 /// A few rows alone may not be known as a table. Those of a programme's day or a part of a CV are, when all
-/// parts together look like one.
-void MakeTablesOfFewRows(zqWSTPage& page, std::span<zqCSO* const> parts) {
+/// parts together look like one. What has single texts amid its rows may be known as a table, but is left for
+/// later.
+void MakeTablesOfParts(zqWSTPage& page, std::span<zqCSO* const> parts) {
   zqLineMatrix all;
-  std::vector<std::pair<zqHeldObject, zqLineMatrix>> few;
+  std::vector<std::pair<zqHeldObject, zqLineMatrix>> tables;
   for (zqCSO* part : parts) {
     zqLineMatrix rows = TableRowsOf(CollectTextLines(UprightLines(*part)));
     all.insert(all.end(), rows.begin(), rows.end());
     const zqTextBlock own = BlockOf(rows);
     const int32_t line = own.minLineHeight;
     if (rows.size() > 1 && !IsTextWithLabels(rows, GetTLThreshold(line)) &&
-        !BeRealWSTable(page, own, {.lineHeight = line, .remap = true}).isTable)
-      few.emplace_back(*part, std::move(rows));
+        (std::ranges::all_of(rows, HasCells) ||
+         !BeRealWSTable(page, own, {.lineHeight = line, .remap = true}).isTable))
+      tables.emplace_back(*part, std::move(rows));
   }
   const zqTextBlock together = BlockOf(all);
   const int32_t line = together.minLineHeight;
-  if (few.empty() || !BeRealWSTable(page, together, {.lineHeight = line}).isTable) return;
-  for (const auto& [held, rows] : few) {
+  if (tables.empty() || !BeRealWSTable(page, together, {.lineHeight = line}).isTable) return;
+  for (const auto& [held, rows] : tables) {
     zqCSO* const part = page.objects.Find(held);
     if (!part) continue;
     zqTextBlock block = BlockOf(rows);
@@ -277,7 +279,7 @@ void SeparateTablesBelowOthers(zqWSTPage& page) {
       cuts.emplace_back(blank, blank);
       first = row;
     }
-    if (!cuts.empty()) MakeTablesOfFewRows(page, CutAt(page, *region, cuts));
+    if (!cuts.empty()) MakeTablesOfParts(page, CutAt(page, *region, cuts));
   }
 }
 
@@ -294,7 +296,7 @@ void SeparateTitlesBetweenTables(zqWSTPage& page) {
       const zqLineMatrix rows = CollectTextLines(UprightLines(*part));
       if (BeTocRegion(rows) || AreNumberedEntries(rows)) SetTocRegionInfo(page, *part);
     }
-    MakeTablesOfFewRows(page, parts);
+    MakeTablesOfParts(page, parts);
   }
 }
 
