@@ -343,8 +343,7 @@ bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
       return HoldsBrokenValue(cell.texts, cell.rect, margin);
     };
     const auto wraps = [](const FilledCell& cell) { return HoldsWrappedText(cell.texts, cell.rect); };
-    if (IsWrittenByCells(row) || std::ranges::any_of(row, isBroken) ||
-        2 * std::ranges::count_if(row, wraps) > std::ssize(row)) {
+    if (std::ranges::any_of(row, isBroken) || 2 * std::ranges::count_if(row, wraps) > std::ssize(row)) {
       ++wrapped;
       continue;
     }
@@ -355,13 +354,16 @@ bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
     const OneDSet& fullest =
         *std::ranges::max_element(filled, {}, [](const OneDSet& lines) { return lines.Count(); });
     if (fullest.Count() == 1) continue;
-    const auto keepsStep = [&](const OneDSet& lines) {
+    const auto leavesOut = [&](const OneDSet& lines) {
       OneDSet gaps;
       lines.GetAllGaps(&gaps);
-      return lines.Count() == fullest.Count() ||
-             std::ranges::any_of(fullest, [&](const zqSegm& line) { return gaps.Contains(line); });
+      return std::ranges::any_of(fullest, [&](const zqSegm& line) { return gaps.Contains(line); });
     };
-    ++(2 * std::ranges::count_if(filled, keepsStep) > std::ssize(filled) ? several : wrapped);
+    const auto keepsStep = [&](const OneDSet& lines) {
+      return lines.Count() == fullest.Count() || leavesOut(lines);
+    };
+    const bool isWhole = IsWrittenByCells(row) && std::ranges::none_of(filled, leavesOut);
+    ++(!isWhole && 2 * std::ranges::count_if(filled, keepsStep) > std::ssize(filled) ? several : wrapped);
   }
   return wrapped > several;
 }
