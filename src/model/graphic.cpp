@@ -135,29 +135,64 @@ std::optional<std::pair<zqPoint, zqPoint>> CornersOfMitredBar(const std::vector<
   return std::pair(zqPoint{all.top, all.left}, zqPoint{all.bottom - 1, all.right - 1});
 }
 
-/// The only rectangle of a fill that covers anything; the others there have no height or width, and lie along
-/// its edge. Some programs draw a border as what one rectangle leaves of another. Opposite corners again.
-std::optional<std::pair<zqPoint, zqPoint>> CornersOfOnlyRectangle(const std::vector<int32_t>& data,
-                                                                  size_t n) {
-  constexpr size_t kWords = 5;
+/// The only part of a fill that covers anything; empty where there is no other part. The others have no
+/// height or width, and lie along its edge. Some programs draw a border as what one rectangle leaves of
+/// another.
+std::vector<int32_t> OnlyPartWithArea(const std::vector<int32_t>& data, size_t n) {
+  constexpr size_t kMostWords = 40;
   constexpr int32_t kFlat = 2;  // units, when its corners are rounded to different ones
-  const auto rectAt = [&](size_t i) {
+  struct Part {
+    size_t begin, end;
     zqRect rect;
-    rect.Enclose(PointAt(data, i + 1));
-    rect.Enclose(PointAt(data, i + 3));
-    return rect;
+    int32_t Thickness() const { return std::min(rect.Width(), rect.Height()); }
   };
-  if (n != 2 * kWords || data[0] != zqPathRect || data[kWords] != zqPathRect) return {};
-  for (const size_t i : {size_t{0}, kWords}) {
-    const zqRect rect = rectAt(i), other = rectAt(kWords - i);
-    zqRect around = rect;
-    around.Inflate(1, 1);
-    const int32_t thickness = std::min(other.Width(), other.Height());
-    if (thickness <= kFlat && thickness <= std::min(rect.Width(), rect.Height()) &&
-        around.Contains(other, 100))
-      return std::pair(PointAt(data, i + 1), PointAt(data, i + 3));
+  if (n > kMostWords) return {};
+  std::vector<Part> parts;
+  for (size_t i = 0, next; i < n && (next = NextOperation(data, i)) != 0; i = next) {
+    if (data[i] == zqPathMove || data[i] == zqPathRect) parts.push_back({i, i, {}});
+    if (parts.empty()) return {};
+    parts.back().end = next;
+    for (size_t p = i + 1; p < next; p += 2) parts.back().rect.Enclose(PointAt(data, p));
   }
-  return {};
+  if (parts.size() < 2) return {};
+  const auto whole = std::ranges::max_element(parts, {}, &Part::Thickness);
+  zqRect around = whole->rect;
+  around.Inflate(1, 1);
+  for (const Part& part : parts) {
+    if (&part != &*whole && (part.Thickness() > kFlat || !around.Contains(part.rect, 100))) return {};
+  }
+  return {data.begin() + static_cast<ptrdiff_t>(whole->begin),
+          data.begin() + static_cast<ptrdiff_t>(whole->end)};
+}
+
+/// The ends of a straight stroke that begins or ends with a hook no longer than the pen is wide, as the
+/// borders do of which each side was made for round corners.
+std::optional<std::pair<zqPoint, zqPoint>> EndsOfHookedStroke(const std::vector<int32_t>& data, size_t n,
+                                                              int64_t pen) {
+  constexpr size_t kMostWords = 40;
+  if (n > kMostWords) return {};
+  std::pair<zqPoint, zqPoint> longest;
+  int64_t length = 0;
+  zqRect all;
+  for (size_t i = 0, next; i < n && (next = NextOperation(data, i)) != 0; i = next) {
+    if (data[i] == zqPathRect || data[i] == zqPathClose || (data[i] == zqPathMove) != (i == 0)) return {};
+    for (size_t p = i + 1; p < next; p += 2) all.Enclose(PointAt(data, p));
+    if (data[i] != zqPathLine) continue;
+    zqPoint from = PointAt(data, i - 2);
+    const zqPoint to = PointAt(data, i + 1);
+    const int64_t across = std::abs(int64_t{to.x} - from.x), down = std::abs(int64_t{to.y} - from.y);
+    constexpr int64_t kRounding = 1;
+    if (std::min(across, down) > kRounding || std::max(across, down) <= length) continue;
+    (across > down ? from.y : from.x) = across > down ? to.y : to.x;
+    length = std::max(across, down);
+    longest = {from, to};
+  }
+  zqRect around;
+  around.Enclose(longest.first);
+  around.Enclose(longest.second);
+  around.Inflate(zqClampCoord(pen), zqClampCoord(pen));
+  if (!IsBar(pen, length) || !around.Contains(all, 100)) return {};
+  return longest;
 }
 
 double Difference(int32_t from, int32_t to) { return static_cast<double>(int64_t{to} - from); }
@@ -226,9 +261,11 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, floa
     return Settle(boxOf(p, q), p, q, false, lineWidth, data, graphic);
   }
   if (filled && lineWidth < 0) {
-    if (const auto only = CornersOfOnlyRectangle(data, n))
-      return Settle(boxOf(only->first, only->second), only->first, only->second, false, lineWidth, data,
-                    graphic);
+    if (std::vector<int32_t> only = OnlyPartWithArea(data, length); !only.empty()) {
+      const zqCSOType type = CheckPathType(only, filled, lineWidth, buttCap, graphic);
+      if (graphic != nullptr && type != zqTypeGraphic) data = std::move(only);
+      return type;
+    }
   }
   if (data[0] != zqPathMove) return zqTypeGraphic;
   const zqPoint p0 = PointAt(data, 1);
@@ -238,21 +275,24 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, floa
       (n == 8 && data[3] == zqPathCurveFromHere && PointAt(data, 4) == PointAt(data, 6)) ||
       (n == 8 && data[3] == zqPathCurveToEnd && PointAt(data, 4) == p0) ||
       (n == 10 && data[3] == zqPathCurve && PointAt(data, 4) == p0 && PointAt(data, 6) == PointAt(data, 8));
-  if (straight) {
-    const zqPoint end = PointAt(data, n - 2);
-    if (p0.y != end.y && p0.x != end.x) {
-      if (graphic != nullptr) data = {zqPathMove, p0.y, p0.x, zqPathLine, end.y, end.x};
+  const auto ends = straight                    ? std::optional(std::pair(p0, PointAt(data, n - 2)))
+                    : !filled && lineWidth >= 0 ? EndsOfHookedStroke(data, n, pen.w)
+                                                : std::nullopt;
+  if (ends) {
+    const auto [start, end] = *ends;
+    if (start.y != end.y && start.x != end.x) {
+      if (graphic != nullptr) data = {zqPathMove, start.y, start.x, zqPathLine, end.y, end.x};
       return zqTypeGraphicLine;
     }
-    Box box = boxOf(p0, end);
-    if (buttCap && p0.y == end.y) {
+    Box box = boxOf(start, end);
+    if (buttCap && start.y == end.y) {
       box.left += pen.before;
       box.right -= pen.after;
     } else if (buttCap) {
       box.top += pen.before;
       box.bottom -= pen.after;
     }
-    return Settle(box, p0, end, lineWidth >= 0, lineWidth, data, graphic);
+    return Settle(box, start, end, lineWidth >= 0, lineWidth, data, graphic);
   }
 
   const bool fourSides = (n == 12 || (n == 13 && data[12] == zqPathClose) ||

@@ -218,5 +218,9 @@ bool zqPDFData::ReachesThroughClip(HostElem element) {
   const zqRect box = BoxOf(element);
   zqOutline left = m_window->CheckClipCache(id)->outline;
   left &= box;
-  return !left.IsEmpty() && left.GetRect().Contains(box, kMost);
+  if (left.IsEmpty()) return false;
+  // Of a border that is drawn along the edge of its cell, half the thickness may be cut off.
+  const zqRect seen = left.GetRect();
+  return box.Width() > box.Height() ? 100 * int64_t{seen.Width()} >= int64_t{kMost} * box.Width()
+                                    : 100 * int64_t{seen.Height()} >= int64_t{kMost} * box.Height();
 }

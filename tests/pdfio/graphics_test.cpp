@@ -39,6 +39,14 @@ TEST(Graphics, PathsBecomeTheSimplestObjectThatShowsThem) {
       {"1 1 m 2 2 m 3 3 m 4 4 m 5 5 m 6 6 m 7 7 m 8 8 m 9 9 m 10 10 m 72 72 m 216 72 l S",
        "HorzLine 5996 6005 600 1801"},
       {"72 72 m 72 72 m h S", "Graphic unseen"},
+      // Borders: what one box leaves of another, and strokes with hooks for round corners along the edge of a
+      // cell.
+      {"72 72 m 216 72 l h 72 72 m 216 72 l 216 72.5 l 72 72.5 l h f*", "HorzLine 5996 6001 600 1801"},
+      {"72 72 m 216 72 l h 72 99 m 216 99 l 216 99.5 l 72 99.5 l h f*", "Graphic 5771 6001 600 1801"},
+      {"72 72 m 216 72 l 214 108 l 74 108 l h W n 1.4 w 72 72.7 m 72 72 72 72 72 72 c 216 72 l 216 72 216 72 "
+       "216 72 c S",
+       "HorzLine 5994 6001 600 1801"},
+      {"1.4 w 72 80 m 72 72 72 72 72 72 c 216 72 l S", "Graphic 5933 6006 593 1801"},
       // What the clip leaves of them.
       {"0 90 612 100 re W n 72 72 144 36 re f", "GraphicRect 5700 5850 600 1802"},
       {"0 300 612 100 re W n 72 72 144 36 re f", "GraphicRect unseen"},
