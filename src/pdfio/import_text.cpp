@@ -10,6 +10,7 @@
 #include "fonts/font_lib.h"
 #include "foundation/win_ansi.h"
 #include "host/atoms.h"
+#include "model/clip.h"
 #include "model/obj_iter.h"
 #include "model/text_run.h"
 #include "pdfio/fixed.h"
@@ -478,6 +479,14 @@ void zqPDFData::HangSigns(zqTextRun& run) const {
   }
 }
 
+/// How high a character stands in its box is a guess. The clip knows better where it lies in the box and
+/// beside the guess: some programs cut one to the ink of every hyphen.
+bool IsClippedToInk(const zqTextRun& run, const zqRect& box, const zqRect& characters) {
+  const auto* const clip = zqClipOf(run);
+  return clip != nullptr && characters.CommonArea(clip->rect) == 0 &&
+         2 * box.CommonArea(clip->rect) > clip->rect.Area();
+}
+
 bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
   const int32_t length = run->m_text.length();
   zqRect* const rects = run->AllocateRects(length);
@@ -492,6 +501,7 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
   const auto follows =
       m_mirrored && IsQuarterTurn(orientation) ? zqOrientation((orientation + 2) % 4) : orientation;
 
+  GetClip(run, text);
   zqRect all;
   HostMatrix matrix{};
   bool matrixKnown = false;
@@ -540,16 +550,20 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
       }
     }
     run->CheckForInvalidCharRects();
+    const std::vector<zqRect> boxes(rects, rects + stored);
     // Fitting the boxes to the letters would put those of mirrored text on the wrong side of their line.
     if (!IsMirrored(text, runIndex, m_session->m_doc.CheckFontCache(run->m_fontId)))
       run->GetCharacterExtents(nullptr, nullptr, true);
     if (orientation == zqOrientUpright) HangSigns(*run);
     zqRect characters;
     for (int32_t i = 0; i < stored; ++i) characters.Enclose(rects[i]);
-    if (characters.IsValid()) all = characters;
+    if (characters.IsValid() && IsClippedToInk(*run, all, characters)) {
+      std::copy(boxes.begin(), boxes.end(), rects);
+    } else if (characters.IsValid()) {
+      all = characters;
+    }
   }
   KeepVisible(all);
-  GetClip(run, text);
   run->SetRect(all, zqPathBothClipped);
   run->SetOutline(all, zqPathBothClipped);
   return true;

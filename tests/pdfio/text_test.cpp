@@ -141,6 +141,17 @@ TEST(TextImport, SignsHangFromTheirOriginAlsoWhereAllOfAFontDo) {
   }
 }
 
+// Some programs cut a clip to the ink of every sign. Where that is, the font does not tell.
+TEST(TextImport, AClipRoundAHyphenDoesNotHideIt) {
+  for (const auto& [clip, isSeen] : {std::pair("72 301 6 0.8 re", true), std::pair("72 305 6 0.8 re", true),
+                                     std::pair("72 200 6 98 re", false)}) {
+    TextImport import(
+        pageShowing(std::string("q ") + clip + " W n BT /F 12 Tf 72 300 Td (-) Tj ET Q", kFonts, {kWinAnsi}));
+    ASSERT_TRUE(import.Load()) << clip;
+    EXPECT_EQ(import.runs.at(0)->m_visRect.IsValid(), isSeen) << clip;
+  }
+}
+
 TEST(TextImport, StateAndBlanks) {
   struct Case {
     const char* text;
