@@ -606,6 +606,15 @@ TEST_F(DocStructure, WhoSendsAnInvoiceHeadsNothing) {
             "P:text]]");
 }
 
+TEST_F(DocStructure, AnAddressAboveAllOtherTextIsNoTitle) {
+  Add("Harbour Boats Pier Road 4 80100 Abbeville", {"Serif-Bold", 10, zqTextBody, 600, 3});
+  for (const char* title : {"Statement", "Rates"}) {
+    Add(title, {"Serif-Bold"});
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "P:Harbour Part[H1:Statement P:text] Part[H1:Rates P:text]");
+}
+
 TEST_F(DocStructure, ContactNamesAPartAmongOthers) {
   Add("Anna Lee", kLarge);
   for (const auto& [title, text] : {std::pair("Contact", "Pier Road 4 80100 Abbeville"),

@@ -171,7 +171,7 @@ class Judge {
   bool IsContact() const {
     if (m_doc.series.CountSection(m_record) || m_doc.series.CountTitle(m_record)) return false;
     const zqTmpStr<wchar_t> own = m_record.m_unicode.Get();
-    return TellsContact(View(own)) || IsCopyrightNotice(View(own)) ||
+    return TellsContact(View(own)) || HoldsAddress(View(own)) || IsCopyrightNotice(View(own)) ||
            (m_before != nullptr && m_before->m_page == m_record.m_page &&
             m_doc.index.EndOfAddress(m_slot) != nullptr);
   }
