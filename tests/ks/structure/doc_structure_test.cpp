@@ -615,6 +615,43 @@ TEST_F(DocStructure, AnAddressAboveAllOtherTextIsNoTitle) {
   EXPECT_EQ(Analyse(), "P:Harbour Part[H1:Statement P:text] Part[H1:Rates P:text]");
 }
 
+TEST_F(DocStructure, WhatStandsOverTheTitleInSmallerTypeHeadsNothing) {
+  Add("Harbour Trust", kMedium);
+  Add("Pier Road 4 80100 Abbeville");
+  Add("NOTICE", {"Serif-Bold", 12});
+  Add("New lamps on the pier", kLarge);
+  Add("text");
+  Add("Costs", kMedium);
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:Harbour P:Pier P:NOTICE Part[H1:New P:text Sect[H2:Costs P:text]]");
+}
+
+TEST_F(DocStructure, TheDateOfACoverIsNoTitleThatOthersStandOver) {
+  Add("Harbour Trust", kMedium);
+  Add("November", {"Serif-Bold", 30});
+  Add("2024", {"Serif-Bold", 30});
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
+TEST_F(DocStructure, OfALetterOnlyTheSubjectIsATitle) {
+  constexpr Style kBold{"Serif-Bold", 11};
+  const std::string text = "the pier gets new lamps, and all boats have to wait for two days.";
+  Add("Harbour Trust", kMedium);
+  Add("Office for lamps");
+  Add("Pier Road 4 80100 Abbeville");
+  Add("Anna Lee", kBold);
+  Add("Mill Lane 13 80100 Abbeville");
+  Add("Lamps on the pier", kBold);
+  Add("Dear Ms Lee,", {});
+  Add(text);
+  Add("Costs", kBold);
+  Add(text);
+  EXPECT_EQ(Analyse(),
+            "P:Harbour P:Office P:Pier P:Anna P:Mill Part[H1:Lamps P:Dear P:the] Part[H1:Costs P:the]");
+}
+
 TEST_F(DocStructure, ContactNamesAPartAmongOthers) {
   Add("Anna Lee", kLarge);
   for (const auto& [title, text] : {std::pair("Contact", "Pier Road 4 80100 Abbeville"),

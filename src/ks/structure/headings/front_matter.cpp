@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "foundation/word_count.h"
 #include "ks/common/contacts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -27,7 +29,10 @@ bool StandsAboveText(const zqDocSurvey& doc, const zqDocStructure& heading) {
   if (page.first == 0 || heading.m_slot > page.last) return false;
   for (uint32_t slot = page.first; slot < heading.m_slot; ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
-    if (record != nullptr && (LineCount(*record) > kMostLines || IsStatement(*record))) return false;
+    if (record == nullptr) continue;
+    const zqTmpStr<wchar_t> text = record->m_unicode.Get();
+    const bool isContact = HoldsAddress(View(text)) || TellsContact(View(text));
+    if (IsStatement(*record) || (LineCount(*record) > kMostLines && !isContact)) return false;
   }
   return true;
 }
@@ -137,27 +142,89 @@ std::optional<DateParts> DatePartsOf(std::wstring_view text) {
   return date;
 }
 
-/// "June 2020" or "Summer 2020", below a title in larger type: when that came out.
+/// "June 2020" or "Summer 2020".
+bool IsMonth(std::wstring_view text) {
+  const std::optional<DateParts> date = DatePartsOf(text);
+  return date && date->years == 1 && date->days == 0 && date->words == 1;
+}
+
+/// Below a title in larger type: when that came out.
 bool IsDateOfTitle(const zqDocSurvey& doc, const zqDocStructure& heading) {
-  const std::optional<DateParts> date = DatePartsOf(View(heading.m_pgData->m_unicode.Get()));
   const auto* const above = PrevEntry(&heading);
-  return date && date->years == 1 && date->days == 0 && date->words == 1 && above != nullptr &&
+  return IsMonth(View(heading.m_pgData->m_unicode.Get())) && above != nullptr &&
          heading.Font().vSize < above->Font().vSize && StandsAboveText(doc, heading);
 }
 
-/// Who sends or gets a letter: his address follows, and a larger title tells what that is. "Contact" among
-/// titles that look like it names a part.
-bool IsNameOverAddress(const zqDocSurvey& doc, const zqHeadingCandidates& candidates,
-                       const zqDocStructure& heading) {
-  const zqPGData* const end = doc.index.EndOfAddress(doc.index.NextSlot(heading.m_slot));
+/// The line that a letter begins with below its subject, such as "Dear Ms Miller,"; 0 where nobody is
+/// greeted.
+uint32_t FindGreeting(const zqDocSurvey& doc) {
+  constexpr int32_t kMostWords = 8, kFewestWordsOfText = 8, kLongText = 30;
+  const zqParagraphIndex::Page page = FirstPage(doc);
+  for (uint32_t slot = std::max(page.first, 1u); slot < page.last; ++slot) {
+    const zqPGData *const line = doc.index.CurrPGData(slot), *const text = doc.index.NextPGData(slot);
+    const zqTmpStr<wchar_t> words = line != nullptr ? Trimmed(line->m_unicode.Get()) : zqTmpStr<wchar_t>();
+    if (words.length() == 0) continue;
+    if (CountWords(View(words)) > kLongText) return 0;
+    if (LineCount(*line) == 1 && IsOneOf(*words.LastChar(), L",!\u060C") &&
+        CountWords(View(words)) <= kMostWords && !HasPlaceNumber(View(words)) &&
+        CountWords(View(text->m_unicode.Get())) >= kFewestWordsOfText)
+      return slot;
+  }
+  return 0;
+}
+
+bool EndsInAddress(const zqDocSurvey& doc, uint32_t slot) {
+  const zqPGData* const end = doc.index.EndOfAddress(slot);
   const zqTmpStr<wchar_t> place = end != nullptr ? Trimmed(end->m_unicode.Get()) : zqTmpStr<wchar_t>();
-  if (!(NamesTown(View(place)) || HoldsAddress(View(place))) || !StandsAboveText(doc, heading) ||
+  return NamesTown(View(place)) || HoldsAddress(View(place));
+}
+
+/// Who sends or gets a letter: his address follows, and the title tells what that is, in larger type or
+/// below, where the letter begins. "Contact" among titles that look like it names a part.
+bool IsNameOverAddress(const zqDocSurvey& doc, const zqHeadingCandidates& candidates,
+                       const zqDocStructure& heading, uint32_t greeting) {
+  const auto* const subject = NextEntry(&heading);
+  if (subject != nullptr && subject->m_slot < greeting &&
+      !EndsInAddress(doc, doc.index.NextSlot(subject->m_slot))) {
+    for (uint32_t slot = doc.index.NextSlot(heading.m_slot); slot < subject->m_slot;
+         slot = doc.index.NextSlot(slot)) {
+      if (EndsInAddress(doc, slot)) return true;
+    }
+  }
+  if (!EndsInAddress(doc, doc.index.NextSlot(heading.m_slot)) || !StandsAboveText(doc, heading) ||
       (CountWords(heading.m_pgData->m_text) == 1 && doc.looks.AreTitles(*heading.m_pgData)))
     return false;
   const auto* other = FirstEntry<zqDocStructure>(candidates.list);
   while (other != nullptr && other->m_page == heading.m_page && other->Font().vSize <= heading.Font().vSize)
     other = NextEntry(other);
   return other != nullptr && other->m_page == heading.m_page;
+}
+
+/// A cover may have the date in the largest type, on two lines.
+bool IsDate(const zqDocSurvey& doc, const zqDocStructure& heading) {
+  std::wstring text(View(heading.m_pgData->m_unicode.Get()));
+  if (IsDay(text) || IsMonth(text)) return true;
+  if (const zqPGData* const next = doc.index.NextPGData(heading.m_slot))
+    text.append(L" ").append(View(next->m_unicode.Get()));
+  return IsMonth(text);
+}
+
+/// The largest heading above the text of the first page.
+const zqDocStructure* FindTitle(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
+  const zqDocStructure* title = nullptr;
+  for (const auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr && StandsAboveText(doc, *c);
+       c = NextEntry(c)) {
+    if ((title == nullptr || c->Font().vSize > title->Font().vSize) && !IsDate(doc, *c)) title = c;
+  }
+  return title;
+}
+
+/// A letterhead, or what kind of notice it is. A line nearly as large belongs to the title.
+bool StandsOverTitle(const zqDocSurvey& doc, const zqDocStructure& heading, const zqDocStructure* title) {
+  constexpr float kAsTitle = 0.8f;  // of its size
+  return title != nullptr && heading.m_slot < title->m_slot && heading.Rect().bottom <= title->Rect().top &&
+         heading.Font().vSize <= kAsTitle * title->Font().vSize && !Counts(doc, heading) &&
+         *Trimmed(heading.m_pgData->m_unicode.Get()).LastChar() != L':';  // "Agenda:" heads a part
 }
 
 }  // namespace
@@ -169,29 +236,36 @@ bool IsDay(std::wstring_view text) {
 }
 
 void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
-  constexpr float kAsTitle = 0.9f, kAboveTitle = 0.5f;  // of the size of the title
-  for (auto* next = FirstEntry<zqDocStructure>(candidates.list); next != nullptr;) {
-    zqDocStructure* const heading = std::exchange(next, NextEntry(next));
-    if (IsDateOfTitle(doc, *heading) || IsNameOverAddress(doc, candidates, *heading))
-      candidates.list.Delete(heading);
-  }
+  // From the last on: whoever gets a letter is no subject that its sender could stand over.
+  const auto drop = [&candidates](const auto& isNone) {
+    for (auto* next = LastEntry<zqDocStructure>(candidates.list); next != nullptr;) {
+      zqDocStructure* const heading = std::exchange(next, PrevEntry(next));
+      if (isNone(*heading)) candidates.list.Delete(heading);
+    }
+  };
+  const uint32_t greeting = FindGreeting(doc);
+  drop([&](const zqDocStructure& heading) {
+    return IsDateOfTitle(doc, heading) || IsNameOverAddress(doc, candidates, heading, greeting);
+  });
+  const zqDocStructure* const title = FindTitle(doc, candidates);
+  drop([&](const zqDocStructure& heading) { return StandsOverTitle(doc, heading, title); });
+
+  constexpr float kAsTitle = 0.9f;  // of its size
+  const uint32_t titleSlot = title != nullptr ? title->m_slot : 0;
   const FrontMatter front(doc, candidates);
   const auto isDay = [](const zqDocStructure* heading) {
     return IsDay(View(heading->m_pgData->m_unicode.Get()));
   };
   float size = 0;
-  size_t title = 0;
-  for (size_t i = 0; i < front.headings.size(); ++i) {
-    if (isDay(front.headings[i]) || front.headings[i]->Font().vSize <= size) continue;
-    size = front.headings[i]->Font().vSize;
-    title = i;
+  for (const zqDocStructure* heading : front.headings) {
+    if (!IsDate(doc, *heading)) size = std::max(size, heading->Font().vSize);
   }
   if (size == 0) return;
   const zqDocStructure* below = nullptr;
   for (size_t i = front.headings.size(); i-- > 0;) {
     zqDocStructure* const heading = front.headings[i];
     const float own = heading->Font().vSize;
-    const bool isTitle = own > (i < title ? kAboveTitle : kAsTitle) * size;
+    const bool isTitle = own > kAsTitle * size || heading->m_slot < titleSlot;
     const bool headsSome =
         below == nullptr ? front.headsText : own > below->Font().vSize && !IsPlain(*heading);
     if (isDay(heading) || !(isTitle || headsSome || Counts(doc, *heading)))
