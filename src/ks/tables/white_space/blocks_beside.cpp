@@ -374,46 +374,73 @@ std::vector<Block> TwinsFrom(std::span<const Band> bands, size_t& next) {
   return {};
 }
 
-/// "Anna de la Torre": some words, each with a capital but for short ones amid them.
+/// "Anna de la Torre": some words, each with a capital but for short ones amid them. What she is called may
+/// stand behind a comma.
 bool IsNameOfPerson(const zqTextLine& line) {
   constexpr size_t kMostWords = 6, kLongestLink = 3;
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  constexpr std::wstring_view kBlanks = L" \t\u00A0";
+  const zqTmpStr<wchar_t> whole = Trimmed(WideTextOf(line));
+  const std::wstring_view text = View(whole).substr(0, View(whole).find(L','));
   size_t words = 0;
-  for (size_t at = 0; at < View(text).size(); ++words) {
-    const size_t end = std::min(View(text).find(L' ', at), View(text).size());
-    const bool mayBeLink = words > 0 && end < View(text).size() && end - at <= kLongestLink;
-    if (!IsLetter(View(text)[at]) || (IsSmallLetter(View(text)[at]) && !mayBeLink)) return false;
-    at = std::min(View(text).find_first_not_of(L' ', end), View(text).size());
+  for (size_t at = 0; at < text.size(); ++words) {
+    const size_t end = std::min(text.find_first_of(kBlanks, at), text.size());
+    const bool mayBeLink = words > 0 && end < text.size() && end - at <= kLongestLink;
+    const bool isLetterAtEnd = end == text.size() && end - at == 1;  // as in "Group A"
+    if (!IsLetter(text[at]) || (IsSmallLetter(text[at]) && !mayBeLink) || isLetterAtEnd) return false;
+    at = std::min(text.find_first_not_of(kBlanks, end), text.size());
   }
-  return words > 1 && words <= kMostWords && std::ranges::none_of(View(text), IsWideDigit);
+  return words > 1 && words <= kMostWords && std::ranges::none_of(View(whole), IsWideDigit);
 }
 
-/// What people are called, with their names below the room in which they sign, when this band begins them.
-/// next is moved on behind them.
+/// Who signs side by side, when this band begins what is said of them. The names stand below the room for the
+/// hand, and what each is called above that or below the name, if anywhere. next is moved on behind them.
 std::vector<Block> SignaturesFrom(std::span<const Band> bands, size_t& next) {
-  constexpr size_t kMostRows = 3;    // above the names
-  constexpr int32_t kMostRoom = 10;  // lines
-  const int32_t line = bands[next].lineHeight;
-  size_t names = next;
-  int32_t gap = 0;
-  do {
-    if (++names == bands.size() || names - next > kMostRows) return {};
-    gap = GapBetween(bands[names - 1].place.YProj(), bands[names].place.YProj());
-  } while (gap < 2 * line);
-  OneDSet text;
-  for (const Band& band : bands.subspan(next, names + 1 - next)) text += band.cells;
-  const OneDSet columns = CombineSegments(text, GetTLThreshold(line));
-  std::vector<Block> blocks = BlocksIn(bands.subspan(next, names + 1 - next), columns);
-  const std::vector<Block> signedBy = BlocksIn(bands.subspan(names, 1), columns);
-  const auto isName = [](const Block& block) {
-    return block.lines.size() == 1 && IsNameOfPerson(*block.lines.front());
+  constexpr size_t kMostRows = 3;                    // above the names
+  constexpr int32_t kLeastRoom = 3, kMostRoom = 10;  // lines
+  int32_t line = 0;
+  for (zqTextLine* one : bands[next].lines) line = std::max(line, PlaceOf(*one).Height());
+  const auto gapAbove = [&](size_t band) {
+    return GapBetween(bands[band - 1].place.YProj(), bands[band].place.YProj());
   };
-  const auto hasOffice = [](const Block& block) { return block.lines.size() > 1; };
+  const auto blocksTo = [&](size_t end) {
+    OneDSet text;
+    for (const Band& band : bands.subspan(next, end - next)) text += band.cells;
+    return BlocksIn(bands.subspan(next, end - next), CombineSegments(text, line));
+  };
+  const auto hasWords = [](const zqTextLine* one) {
+    return std::ranges::any_of(View(WideTextOf(*one)), IsLetter);
+  };
+
+  size_t names = next + 1;
+  while (names < bands.size() && gapAbove(names) < 2 * line) ++names;
   // The labels of a form have others below them.
-  if (names + 1 < bands.size() || gap > kMostRoom * line || blocks.size() < 2 ||
-      !std::ranges::all_of(signedBy, isName) || !std::ranges::all_of(blocks, hasOffice))
-    return {};
-  next = names + 1;
+  if (names + 1 == bands.size() && names - next <= kMostRows && gapAbove(names) <= kMostRoom * line) {
+    const auto isNamed = [&](const Block& block) {
+      const auto count = std::ranges::count_if(block.lines, [&](const zqTextLine* one) {
+        return std::ranges::count(bands[names].lines, one) > 0;
+      });
+      return block.lines.size() > 1 && count == 1 && IsNameOfPerson(*block.lines.back());
+    };
+    std::vector<Block> blocks = blocksTo(names + 1);
+    if (blocks.size() > 1 && std::ranges::all_of(blocks, isNamed)) {
+      next = names + 1;
+      return blocks;
+    }
+  }
+
+  // Others may sign below them.
+  const bool hasRoom = next > 0 && (gapAbove(next) > kLeastRoom * line ||
+                                    std::ranges::none_of(bands[next - 1].lines, hasWords));
+  size_t end = next + 1;
+  if (end < bands.size() && gapAbove(end) < line) ++end;
+  if (!hasRoom || (end < bands.size() && gapAbove(end) < 2 * line)) return {};
+  std::vector<Block> blocks = blocksTo(end);
+  const auto isNamed = [&](const Block& block) {
+    const auto name = std::ranges::find_if(block.lines, hasWords);
+    return block.Rows() == blocks.front().Rows() && name != block.lines.end() && IsNameOfPerson(**name);
+  };
+  if (blocks.size() < 2 || !std::ranges::all_of(blocks, isNamed)) return {};
+  next = end;
   return blocks;
 }
 
