@@ -162,7 +162,8 @@ bool HoldsAddress(std::wstring_view text) {
   };
   const auto isTown = [text](size_t start, size_t end) {
     const std::wstring_view town = text.substr(start, end - start);
-    return NamesTown(town) && town.find(L':') == town.npos && HasPlaceNumber(text.substr(0, start));
+    const std::wstring_view street = text.substr(0, start);  // "1 in 1000 Children" has none
+    return NamesTown(town) && town.find(L':') == town.npos && HasPlaceNumber(street) && HasLongWord(street);
   };
   for (size_t before = 0, at = 0; at < text.size(); before = std::exchange(at, wordBehind(at))) {
     const size_t code = LengthOfPlaceCode(text.substr(at)), behind = wordBehind(at + code);

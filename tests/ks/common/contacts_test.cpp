@@ -43,6 +43,7 @@ TEST(Contacts, TownsHaveCodesOfManyForms) {
     EXPECT_FALSE(NamesTown(text)) << testing::PrintToString(text);
     EXPECT_FALSE(HoldsAddress(L"Pier Road 4 " + std::wstring(text))) << testing::PrintToString(text);
   }
+  EXPECT_FALSE(HoldsAddress(L"1 IN 1000 CHILDREN IN THE UK"));
 }
 
 }  // namespace

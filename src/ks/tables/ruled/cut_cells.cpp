@@ -5,6 +5,7 @@
 
 #include "foundation/rect.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/geometry.h"
 
 std::vector<zqBeam> RulesOfCutCells(std::span<zqBeam* const> beams, int32_t tolerance) {
   constexpr std::ptrdiff_t kFewest = 3;  // sides of the cells that are closed
@@ -40,4 +41,32 @@ std::vector<zqBeam> RulesOfCutCells(std::span<zqBeam* const> beams, int32_t tole
     }
   }
   return rules;
+}
+
+void CutLooseEnds(std::span<zqBeam* const> beams, int32_t tolerance) {
+  constexpr int32_t kNoRow = zqUnitsPerInch / 6;  // too low for a line of text
+  constexpr size_t kFewest = 3;                   // rules that end together
+  for (const zqBeam* last : beams) {
+    if (!last->active || !last->horizontal) continue;
+    std::vector<zqBeam*> ends;
+    int32_t end = 0;
+    for (zqBeam* beam : beams) {
+      const zqRect& rect = beam->rect;
+      const int32_t loose = rect.bottom - last->rect.bottom;
+      if (!beam->active || !beam->vertical || loose <= tolerance || loose >= kNoRow ||
+          rect.top > last->rect.top || rect.XProj().DistFrom(last->rect.XProj()) > tolerance)
+        continue;
+      ends.push_back(beam);
+      end = std::max(end, rect.bottom);
+    }
+    const auto endsBefore = [&](const zqBeam* beam) { return end - beam->rect.bottom > tolerance; };
+    const auto closes = [&](const zqBeam* beam) {
+      return beam->active && beam->horizontal && beam->rect.top > last->rect.bottom &&
+             beam->rect.top <= end + tolerance &&
+             beam->rect.XProj().DistFrom(last->rect.XProj()) <= tolerance;
+    };
+    if (ends.size() < kFewest || std::ranges::any_of(ends, endsBefore) || std::ranges::any_of(beams, closes))
+      continue;
+    for (zqBeam* beam : ends) beam->rect.bottom = last->rect.bottom;
+  }
 }

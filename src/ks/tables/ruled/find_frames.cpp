@@ -102,8 +102,10 @@ bool PageSearch::MoveBeamsToBakery(zqTableBaker& baker) const {
   if (std::ranges::all_of(candidates, isolated) &&
       !(m_unfinished && m_unfinished->OpenTableExtendsPrevTable(candidates, m_pageRect, closing)))
     return false;
-  if (m_start.tagging)
+  if (m_start.tagging) {
+    CutLooseEnds(candidates, baker.depot.intersTol);
     for (const zqBeam& rule : RulesOfCutCells(candidates, baker.depot.intersTol)) closing.push_back(rule);
+  }
 
   for (zqBeam* beam : candidates) {
     const auto reaches = [&, near = baker.depot.intersTol](const zqBeam& rule) {
