@@ -1,6 +1,7 @@
 #include "model/graphic.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -195,6 +196,31 @@ std::optional<std::pair<zqPoint, zqPoint>> EndsOfHookedStroke(const std::vector<
   return longest;
 }
 
+/// What the even-odd rule leaves of two boxes that have all sides but one in common: a border on that side of
+/// a paragraph or a row. Opposite corners again.
+std::optional<std::pair<zqPoint, zqPoint>> CornersOfOneSide(const std::vector<int32_t>& data, size_t n) {
+  constexpr size_t kWords = 5;
+  constexpr int64_t kRounded = 1;  // units
+  if (n != 2 * kWords || data[0] != zqPathRect || data[kWords] != zqPathRect) return {};
+  const auto sidesAt = [&](size_t i) {
+    const zqPoint p = PointAt(data, i + 1), q = PointAt(data, i + 3);
+    return std::array{std::min(p.y, q.y), std::min(p.x, q.x), std::max(p.y, q.y), std::max(p.x, q.x)};
+  };
+  std::array left = sidesAt(0);
+  const std::array other = sidesAt(kWords);
+  std::optional<size_t> apart;
+  for (size_t side = 0; side < left.size(); ++side) {
+    if (std::abs(int64_t{left[side]} - other[side]) <= kRounded) continue;
+    if (apart) return {};
+    apart = side;
+  }
+  if (!apart) return {};
+  const auto [from, to] = std::minmax({left[*apart], other[*apart]});
+  left[*apart % 2] = from;
+  left[*apart % 2 + 2] = to;
+  return std::pair(zqPoint{left[0], left[1]}, zqPoint{left[2], left[3]});
+}
+
 double Difference(int32_t from, int32_t to) { return static_cast<double>(int64_t{to} - from); }
 double Distance(const zqPoint& p, const zqPoint& q) {
   return std::hypot(Difference(p.x, q.x), Difference(p.y, q.y));
@@ -236,8 +262,8 @@ bool zqGraphic::IsWhite(uint8_t threshold, bool) const { return CheckWhite(thres
 
 // --- What a path is
 
-zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, float lineWidth, bool buttCap,
-                                   zqGraphic* graphic) {
+zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, bool evenOdd, float lineWidth,
+                                   bool buttCap, zqGraphic* graphic) {
   // Points moved to without drawing anything there are no part of the path, nor is an operation that is cut
   // off.
   size_t length = 0;
@@ -262,10 +288,13 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, floa
   }
   if (filled && lineWidth < 0) {
     if (std::vector<int32_t> only = OnlyPartWithArea(data, length); !only.empty()) {
-      const zqCSOType type = CheckPathType(only, filled, lineWidth, buttCap, graphic);
+      const zqCSOType type = CheckPathType(only, filled, evenOdd, lineWidth, buttCap, graphic);
       if (graphic != nullptr && type != zqTypeGraphic) data = std::move(only);
       return type;
     }
+    if (const auto side = evenOdd ? CornersOfOneSide(data, n) : std::nullopt)
+      return Settle(boxOf(side->first, side->second), side->first, side->second, false, lineWidth, data,
+                    graphic);
   }
   if (data[0] != zqPathMove) return zqTypeGraphic;
   const zqPoint p0 = PointAt(data, 1);
@@ -320,7 +349,7 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, floa
 
 zqGraphic* zqGraphic::CheckConversion() {
   const float width = m_stroked ? m_lineWidth : -1.0f;
-  const zqCSOType type = CheckPathType(m_data, m_filled, width, m_buttCap, nullptr);
+  const zqCSOType type = CheckPathType(m_data, m_filled, m_evenOdd, width, m_buttCap, nullptr);
   if (IsOfType(type)) return this;
 
   const bool line = (type & (zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeGraphicLine)) != 0;
@@ -347,7 +376,7 @@ zqGraphic* zqGraphic::CheckConversion() {
   g.OwnOutline() = OwnOutline();
   g.VisOutline() = VisOutline();
 
-  if (CheckPathType(g.m_data, m_filled, width, m_buttCap, &g) != type) return this;
+  if (CheckPathType(g.m_data, m_filled, m_evenOdd, width, m_buttCap, &g) != type) return this;
   const std::vector<int32_t>& data = g.m_data;
   if (line) {
     auto& it = static_cast<zqGraphicLine&>(g);

@@ -32,8 +32,8 @@ class zqGraphic : public zqCSO {
   void ReleaseData() { SetData({}); }
   /// What a path is, as a kind of object. With a graphic, data and paint are brought into the simplest form
   /// of that kind. lineWidth is below 0 for a path without stroke.
-  static zqCSOType CheckPathType(std::vector<int32_t>& data, bool filled, float lineWidth, bool buttCap,
-                                 zqGraphic* graphic);
+  static zqCSOType CheckPathType(std::vector<int32_t>& data, bool filled, bool evenOdd, float lineWidth,
+                                 bool buttCap, zqGraphic* graphic);
   /// This graphic, or a new line or rectangle that has taken over its path; putting that into its place in
   /// the tree, and deleting this one, is the caller's.
   zqGraphic* CheckConversion();

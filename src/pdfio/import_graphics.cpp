@@ -220,8 +220,8 @@ zqCSOType zqPDFData::GetPathType(HostElem path, bool inObject) {
 
   zqCSOType type = zqTypeGraphic;
   if (!empty) {
-    const zqCSOType shape =
-        zqGraphic::CheckPathType(words, (paint & kAnyFill) != 0, pen.width, pen.buttCap, nullptr);
+    const zqCSOType shape = zqGraphic::CheckPathType(
+        words, (paint & kAnyFill) != 0, (paint & kHostEvenOddFill) != 0, pen.width, pen.buttCap, nullptr);
     // Some programs mitre the borders of a cell with a clip each, which takes but the corners off a rule, or
     // leave gaps in a line where the letters above reach through it.
     const bool rule = (shape & (zqTypeHorizontalLine | zqTypeVerticalLine)) != 0;
@@ -269,7 +269,7 @@ bool zqPDFData::GetGraphicData(zqGraphic* graphic, HostElem path) {
   }
 
   const bool rectangular = GetClip(&g, path);
-  const zqCSOType type = zqGraphic::CheckPathType(words, g.m_filled, pen.width, pen.buttCap, &g);
+  const zqCSOType type = zqGraphic::CheckPathType(words, g.m_filled, g.m_evenOdd, pen.width, pen.buttCap, &g);
   // Under a clip of another shape every path is a plain graphic, but for rules.
   if (!g.IsOfType(type) && (rectangular || !g.IsOfType(zqTypeGraphic))) {
     return Refuse("a path is not what it was taken for", path);

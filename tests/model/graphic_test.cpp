@@ -27,6 +27,7 @@ TEST(Graphic, PathsAreToldApartAndSimplified) {
     bool butt;
     zqCSOType type;
     Data simple;
+    bool evenOdd = false;
   } cases[] = {
       {"a hairline", {0, 10, 10, 1, 10, 18}, false, 0.4f, true, zqTypeHorizontalLine, {0, 11, 10, 1, 11, 18}},
       {"too short for a line", {0, 10, 10, 1, 10, 17}, false, 0.4f, true, zqTypeRect, {5, 10, 10, 11, 17}},
@@ -102,6 +103,29 @@ TEST(Graphic, PathsAreToldApartAndSimplified) {
        true,
        zqTypeHorizontalLine,
        {0, 3, 0, 1, 3, 1000}},
+      {"the border below a box, left of it without what it holds",
+       {5, 300, 0, 580, 1000, 5, 300, 0, 587, 1000},
+       true,
+       kFillOnly,
+       true,
+       zqTypeHorizontalLine,
+       {0, 584, 0, 1, 584, 1000},
+       true},
+      {"the border left of a box, whose corners are rounded",
+       {5, 300, 0, 600, 1000, 5, 301, 6, 600, 1000},
+       true,
+       kFillOnly,
+       true,
+       zqTypeVerticalLine,
+       {0, 300, 3, 1, 600, 3},
+       true},
+      {"a box painted twice",
+       {5, 300, 0, 580, 1000, 5, 300, 0, 587, 1000},
+       true,
+       kFillOnly,
+       true,
+       zqTypeGraphic,
+       {5, 300, 0, 580, 1000, 5, 300, 0, 587, 1000}},
       {"a frame of two rectangles",
        {5, 0, 0, 300, 1000, 5, 6, 6, 294, 994},
        true,
@@ -148,12 +172,14 @@ TEST(Graphic, PathsAreToldApartAndSimplified) {
   };
   for (const auto& test : cases) {
     Data data = test.data;
-    EXPECT_EQ(zqGraphic::CheckPathType(data, test.filled, test.width, test.butt, nullptr), test.type)
+    EXPECT_EQ(zqGraphic::CheckPathType(data, test.filled, test.evenOdd, test.width, test.butt, nullptr),
+              test.type)
         << test.what;
     EXPECT_EQ(data, test.data) << test.what;
     zqGraphic graphic(zqTypeGraphic, false);
     graphic.m_filled = test.filled;
-    EXPECT_EQ(zqGraphic::CheckPathType(data, test.filled, test.width, test.butt, &graphic), test.type)
+    EXPECT_EQ(zqGraphic::CheckPathType(data, test.filled, test.evenOdd, test.width, test.butt, &graphic),
+              test.type)
         << test.what;
     EXPECT_EQ(data, test.simple) << test.what;
   }
