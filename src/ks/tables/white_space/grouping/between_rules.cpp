@@ -23,7 +23,8 @@
 namespace wst {
 namespace {
 
-constexpr int32_t kSameEnd = 10;  // units
+constexpr int32_t kSameEnd = 10;   // units
+constexpr int32_t kMostLines = 3;  // of a cell
 
 /// What stands between two rules of one length.
 class Framed {
@@ -54,10 +55,11 @@ class Framed {
   const OneDSet& Columns() const { return m_columns; }
   int32_t LineHeight() const { return m_line; }
   bool HasColumns() const { return m_alone && m_rowsWithColumns > 0; }
-  /// Its cells may have some lines, as where goods have their number below their name.
+  /// Its cells may have some lines, as where goods have their number below their name. Where texts wrap in
+  /// several columns, the one value behind them tells that all is one row.
   bool IsOneRow() const {
-    constexpr int32_t kMostLines = 3;
-    return HasColumns() && m_rowsWithColumns == 1 && RowCount(m_matrix) <= kMostLines;
+    return HasColumns() &&
+           ((m_rowsWithColumns == 1 && RowCount(m_matrix) <= kMostLines) || HasTextsBeforeOneValue());
   }
   bool HasNamesOnly() const {
     return std::ranges::all_of(m_matrix, [](const zqWSTLine& row) {
@@ -179,6 +181,22 @@ class Framed {
   bool BeginsWithOtherLetters() const {
     return m_matrix.size() > 1 && m_matrix[0].lines.size() == 1 &&
            !LookAlike(m_matrix[0].lines[0], FirstOf(m_matrix[1]));
+  }
+  bool HasTextsBeforeOneValue() const {
+    bool wraps = false, hasValue = false;
+    for (const zqSegm& column : CombineSegments(m_columns, m_line)) {
+      int32_t lines = 0, values = 0;
+      for (const zqWSTLine& row : m_matrix)
+        for (const zqWSTText& text : row.lines)
+          if (InColumn(text.rect, column)) {
+            ++lines;
+            values += KindOf(text.text, false) == zqTextKind::kValue;
+          }
+      if (lines > kMostLines || values > 1) return false;
+      hasValue |= wraps && lines == 1 && values == 1;
+      wraps |= lines > 1;
+    }
+    return hasValue;
   }
   bool HasColumns(const zqWSTLine& row) const { return WideGaps(GetLineSegs(row), m_line) > 0; }
   std::vector<std::vector<zqTextLine*>> TextsOfColumns() const {
