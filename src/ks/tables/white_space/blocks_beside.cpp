@@ -319,8 +319,13 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
     return most > 1 && std::ranges::all_of(blocks, [&](const Block& block) {
              return &block == &shortest || shortest.Size() > kLarge * block.Size();
            });
+  // The heads of a table are hardly larger than its cells.
+  const auto hasLargeTitle = [](const Block& block) {
+    return block.Size() > kLarge * block.lines[1]->AverageScaleY();
+  };
   const auto titles = std::ranges::count_if(blocks, &Block::HasTitle);
-  return least == 2 || least < most || (titles > 0 && titles < std::ssize(blocks));
+  return std::ranges::all_of(blocks, hasLargeTitle) || least == 2 || least < most ||
+         (titles > 0 && titles < std::ssize(blocks));
 }
 
 /// The texts in these columns.
