@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <string_view>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -48,27 +49,46 @@ bool HasField(const zqTextRun& dots, const std::vector<zqCSO*>& fields) {
                              [&](const zqCSO* field) { return RectsOverlap(field->m_visRect, place); });
 }
 
-/// Lets the words before the dots tell of a place to write on. Those on both sides stay apart.
+/// Whether the dots take the place of words in a sentence: it goes on behind them, to its full stop. What
+/// they lead on to is a number or a name, and those of a pause leave no room for a word.
+bool AreGapInSentence(const zqCSO& dots, const std::vector<zqTextRun*>& block,
+                      std::vector<zqTextRun*>::const_iterator behind) {
+  constexpr int32_t kWidestPause = 5;  // half em
+  const auto next = std::find_if(behind, block.end(), IsSaid);
+  if (next == block.end() || 2 * dots.m_visRect.Width() <= kWidestPause * EmOf(**next)) return false;
+  const std::wstring_view words = View((*next)->m_unicode);
+  const auto first = std::ranges::find_if_not(words, IsWideBlank);
+  if (first == words.end() || IsWideDigit(*first) || CaseOf(*first) == zqLetterCase::kCapital) return false;
+  const std::wstring_view end = View(block.back()->m_unicode);
+  const size_t last = end.find_last_not_of(L" \u00A0");
+  return last != end.npos && IsOneOf(end[last], L".!?\u2026\u3002");
+}
+
+/// Lets the words beside the dots tell of a place to write on. Those on both sides stay apart.
 void TellOf(zqCSO& leader, zqCSO& block, const std::vector<zqTextRun*>& page,
             const std::vector<zqCSO*>& fields) {
   const std::vector<zqTextRun*> runs = zqRunsOf(block, zqTypeArtifact);
   const auto isInside = [&leader](const zqTextRun* run) { return run->IsInTree(&leader); };
   const auto first = std::find_if(runs.begin(), runs.end(), isInside);
-  if (first == runs.begin() || first == runs.end()) return;
-  zqTextRun& before = **(first - 1);
+  if (first == runs.end()) return;
   const auto last = std::find_if_not(first, runs.end(), isInside);
+  zqTextRun* const before = first == runs.begin() ? nullptr : *(first - 1);
   const bool isEntry = !block.IsOfType(zqTypeParagraph) ||
                        static_cast<zqParagraph&>(block).Type() == zqTextTocItem;  // of the contents
   // A series of numbers goes on behind its dots.
-  const bool isNamed =
-      std::ranges::any_of(View(before.m_unicode), [](wchar_t c) { return IsLetter(c) || c == L':'; });
+  const bool isNamed = before != nullptr && std::ranges::any_of(View(before->m_unicode), [](wchar_t c) {
+                         return IsLetter(c) || c == L':';
+                       });
+  const bool isInSentence = AreGapInSentence(leader, runs, last);
   // In text from the right the letters of a word may be runs that are no neighbours.
   const bool isGap =
-      isNamed && !isEntry && !before.HasGlyphType(zqGlyphRightToLeft) && IsUpright(**first) &&
-      AreToWriteOn(**(last - 1), page) &&
+      (isInSentence || (isNamed && AreToWriteOn(**(last - 1), page))) && !isEntry &&
+      !(before != nullptr ? before : *last)->HasGlyphType(zqGlyphRightToLeft) && IsUpright(**first) &&
       std::none_of(first, last, [&](const zqTextRun* dots) { return HasField(*dots, fields); });
-  if (isGap) before.AddGap(false);
-  if (last != runs.end() && (isGap || !View(before.m_text).ends_with(' '))) before.m_appendSpace = true;
+  // The number of an item says nothing else.
+  if (isGap) (isNamed ? before : *last)->AddGap(!isNamed);
+  if (before != nullptr && last != runs.end() && (isGap || !View(before->m_text).ends_with(' ')))
+    before->m_appendSpace = true;
 }
 
 }  // namespace
