@@ -242,6 +242,11 @@ wchar_t SignOf(std::vector<const zqCSO*> drawings) {
 
 bool IsTickBox(wchar_t sign) { return sign >= kEmptyBox && sign <= kCrossedBox; }
 
+wchar_t TickBoxOf(wchar_t ring) {
+  if (ring == kRing) return kEmptyBox;
+  return ring == kFullRing ? kTickedBox : L'\0';
+}
+
 bool IsSign(std::wstring_view text) {
   constexpr std::wstring_view kSigns =
       L"\u2610\u2611\u2612\u2713\u2714\u2715\u2716\u2717\u2718\u25A0\u25A1\u25CB\u25C9\u25CF";

@@ -164,7 +164,9 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
     } else if (const std::wstring formula = FormulaIn(*figure); !formula.empty()) {
       figure->SetDirectKey(zqKeyActualText, formula.c_str(), true);
     } else {
-      GiveName(*figure, SignIn(*figure).character, language);
+      // With its answer, a ring was read as a box.
+      const wchar_t sign = run.m_unicode[0];
+      GiveName(*figure, IsTickBox(sign) ? sign : SignIn(*figure).character, language);
     }
     if (!zqCSO::Delete(&run, true)) return false;
   }

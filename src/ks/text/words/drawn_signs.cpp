@@ -87,9 +87,11 @@ bool FitsLabel(const Sign& sign) {
          4 * LongerSide(sign.place) >= em;
 }
 
-/// Whether text stands right beside a box, and not in it, as its answer does.
+/// Whether text stands right beside a box, and not in it, as its answer does. A ring is a round
+/// box; the bullet of an item is smaller.
 bool HasAnswer(const Places<zqTextRun>& text, Sign& sign) {
-  if (!IsTickBox(sign.character)) return false;
+  const wchar_t round = TickBoxOf(sign.character);
+  if (!IsTickBox(sign.character) && round == 0) return false;
   const zqRect& place = sign.place;
   int64_t least = INT64_MAX;
   bool isFree = true;
@@ -101,7 +103,12 @@ bool HasAnswer(const Places<zqTextRun>& text, Sign& sign) {
     sign.label = &run;
     least = gap;
   });
-  return isFree && sign.label != nullptr && FitsLabel(sign) && 2 * sign.place.Height() >= EmOf(*sign.label);
+  if (!isFree || sign.label == nullptr || !FitsLabel(sign) || 2 * place.Height() < EmOf(*sign.label))
+    return false;
+  if (round == 0) return true;
+  if (!HasLetter(View(sign.label->m_unicode))) return false;
+  sign.character = round;
+  return true;
 }
 
 /// Whether a sign stands in a row of text, and neither on a word nor right before one, as a bullet does.
