@@ -131,7 +131,8 @@ class Answers {
     });
   }
 
-  /// Joins those at the end of their rows. They are the same in each row, where no question takes two lines.
+  /// Joins those in a column behind the questions, and at the end of their rows. These are the same in each
+  /// row, where no question takes two lines.
   bool JoinFar() {
     std::map<std::wstring, std::pair<int, bool>> rows;
     for (zqTextLine* answer : m_answers) {
@@ -140,10 +141,24 @@ class Answers {
       ++count;
       areWhole &= question != nullptr && !GoesOnBelow(*question);
     }
-    return JoinIf([&](zqTextLine&, zqTextLine& answer) {
+    return JoinIf([&](zqTextLine& question, zqTextLine& answer) {
       const auto [count, areWhole] = rows[TextOf(answer)];
-      return count > 1 && areWhole;
+      return (count > 1 && areWhole) || IsNextColumn(question, answer);
     });
+  }
+
+  /// Joins answers in columns to those before them in the rows that go on below a question's.
+  bool JoinColumns() {
+    std::ranges::stable_sort(m_answers, {}, [](zqTextLine* line) { return line->m_visRect.top; });
+    for (zqTextLine*& answer : m_answers) {
+      zqTextLine* const before = Before(*answer);
+      if (before == nullptr || !GoesOnWithRow(*before) || !IsNextColumn(*before, *answer)) continue;
+      m_joined.push_back(before->m_visRect);
+      std::erase(m_lines, answer);
+      if (!Join(*before, *std::exchange(answer, nullptr))) return false;
+    }
+    std::erase(m_answers, nullptr);
+    return true;
   }
 
  private:
@@ -155,6 +170,7 @@ class Answers {
     for (zqTextLine*& answer : m_answers) {
       zqTextLine* const question = QuestionOf(*answer);
       if (question == nullptr || !isWanted(*question, *answer)) continue;
+      m_joined.push_back(answer->m_visRect);
       std::erase(m_lines, answer);
       if (!Join(*question, *std::exchange(answer, nullptr))) return false;
     }
@@ -194,6 +210,29 @@ class Answers {
     return HasLetter(text) && !BeginsWithBox(text) ? before : nullptr;
   }
 
+  /// Whether an answer stands in the next column of a form. Where other words begin between them in the rows
+  /// around, it is one of the page.
+  bool IsNextColumn(zqTextLine& line, zqTextLine& answer) const {
+    constexpr int32_t kReach = 10, kAround = 12;  // em
+    const int32_t em = EmOfLine(answer);
+    const zqSegm rows = Inflated(answer.m_visRect, 0, kAround * em).YProj();
+    return answer.Start() - line.End() <= kReach * em &&
+           std::ranges::none_of(m_lines, [&](zqTextLine* other) {
+             return other->Start() > line.End() && other->Start() < answer.Start() + em &&
+                    rows.IsValInside(other->m_visRect.Center().y) && !BeginsWithBox(TextOf(*other));
+           });
+  }
+
+  /// Whether an answer stands right below one that was joined to its question.
+  bool GoesOnWithRow(zqTextLine& answer) const {
+    if (!IsAnswer(TextOf(answer))) return false;
+    const int32_t em = EmOfLine(answer);
+    return std::ranges::any_of(m_joined, [&](const zqRect& above) {
+      const int32_t below = answer.m_visRect.top - above.top;
+      return below > 0 && below < 2 * em && 4 * std::abs(answer.m_visRect.left - above.left) < em;
+    });
+  }
+
   bool GoesOnBelow(zqTextLine& question) const {
     const int32_t start = question.Start(), em = EmOfLine(question);
     const float baseline = question.BaseLine(true);
@@ -206,6 +245,7 @@ class Answers {
 
   const Edges& m_edges;
   std::vector<zqTextLine*> m_lines, m_answers;
+  std::vector<zqRect> m_joined;  ///< where answers stood that were joined
 };
 
 }  // namespace
@@ -235,5 +275,6 @@ bool zqJoinRowsToFillIn(zqCSO& page) {
   Answers answers(page, edges);
   if (!answers.JoinBoxes()) return false;
   answers.FindAnswers();
-  return answers.JoinChoices() && answers.JoinNear() && answers.JoinFar() && answers.JoinNear();
+  return answers.JoinChoices() && answers.JoinNear() && answers.JoinFar() && answers.JoinNear() &&
+         answers.JoinColumns();
 }
