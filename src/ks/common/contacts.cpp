@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::wstring_view kBlanks = L" \t\u00A0\u3000";
+constexpr std::wstring_view kBlanksInAddress = L" \t\u00A0\u3000";
 
 /// The digits between the signs that part them, and those signs.
 struct Number {
@@ -49,7 +49,7 @@ Number TakeNumber(std::wstring_view& text) {
     const std::wstring_view signs = text.substr(0, next);
     // A code in brackets is parted from the rest whatever else does that.
     if (signs.find_first_of(L"()") == signs.npos) {
-      const size_t sign = std::min(signs.find_first_not_of(kBlanks), signs.size());
+      const size_t sign = std::min(signs.find_first_not_of(kBlanksInAddress), signs.size());
       number.signs += sign == signs.size() ? L' ' : IsWideDash(signs[sign]) ? L'-' : signs[sign];
     }
     text.remove_prefix(next);
@@ -60,7 +60,7 @@ Number TakeNumber(std::wstring_view& text) {
 template <class Test>
 bool AnyWord(std::wstring_view text, Test test) {
   while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+    const size_t end = std::min(text.find_first_of(kBlanksInAddress), text.size());
     if (test(text.substr(0, end))) return true;
     text.remove_prefix(std::min(end + 1, text.size()));
   }
@@ -74,7 +74,7 @@ size_t LengthOfPlaceCode(std::wstring_view text) {
                                           L"0000-000", L"0000 AA", L"A0 0AA",   L"A00 0AA", L"AA0 0AA",
                                           L"AA00 0AA", L"A0A 0AA", L"AA0A 0AA", L"A0A 0A0"};
   const auto shapeOf = [](wchar_t c) {
-    return IsPlainDigit(c) ? L'0' : c >= L'A' && c <= L'Z' ? L'A' : IsOneOf(c, kBlanks) ? L' ' : c;
+    return IsPlainDigit(c) ? L'0' : c >= L'A' && c <= L'Z' ? L'A' : IsOneOf(c, kBlanksInAddress) ? L' ' : c;
   };
   size_t length = 0;
   for (const std::wstring_view country : {L"", L"A-", L"AA-"}) {
@@ -82,7 +82,7 @@ size_t LengthOfPlaceCode(std::wstring_view text) {
       const size_t end = country.size() + code.size();
       const std::wstring shape = std::wstring(country).append(code);
       if (end > length && text.size() >= end && std::ranges::equal(text.substr(0, end), shape, {}, shapeOf) &&
-          (text.size() == end || IsOneOf(text[end], kBlanks)))
+          (text.size() == end || IsOneOf(text[end], kBlanksInAddress)))
         length = end;
     }
   }
@@ -125,7 +125,7 @@ bool TellsContact(std::wstring_view text) {
 bool HasPlaceNumber(std::wstring_view text) {
   constexpr size_t kDigitsOfYear = 4;
   while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(kBlanks), text.size());
+    const size_t end = std::min(text.find_first_of(kBlanksInAddress), text.size());
     const std::wstring_view word = text.substr(0, end);
     const auto digits = static_cast<size_t>(std::ranges::find_if_not(word, IsPlainDigit) - word.begin());
     const bool isYear = digits == kDigitsOfYear && (word.starts_with(L"19") || word.starts_with(L"20"));
@@ -141,7 +141,7 @@ bool NamesTown(std::wstring_view text) {
   int32_t words = 0, codes = 0, names = 0;
   while (!text.empty()) {
     const size_t code = LengthOfPlaceCode(text);
-    const size_t end = code > 0 ? code : std::min(text.find_first_of(kBlanks), text.size());
+    const size_t end = code > 0 ? code : std::min(text.find_first_of(kBlanksInAddress), text.size());
     const std::wstring_view word = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
     if (word.empty()) continue;
@@ -157,7 +157,8 @@ bool NamesTown(std::wstring_view text) {
 
 bool HoldsAddress(std::wstring_view text) {
   const auto wordBehind = [text](size_t at) {
-    return std::min(text.find_first_not_of(kBlanks, std::min(text.find_first_of(kBlanks, at), text.size())),
+    return std::min(text.find_first_not_of(kBlanksInAddress,
+                                           std::min(text.find_first_of(kBlanksInAddress, at), text.size())),
                     text.size());
   };
   const auto isTown = [text](size_t start, size_t end) {

@@ -830,6 +830,7 @@ TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
 TEST(Pagination, TheTitleOfASlideMayBeSmallerThanItsTextAndSaidInIt) {
   for (const float size : {6, 9}) {
     Document document(4);
+    document.root->SetRect({0, 4000, 0, 7000}, zqPathBoth);
     std::vector<const zqPGData*> names;
     for (int32_t page = 0; page < 4; ++page) {
       const std::string name = std::string("Harbour ") + "ABCD"[page];

@@ -204,7 +204,7 @@ zqFindDocArtifacts::zqFindDocArtifacts(uint32_t onMask, uint32_t exceptMask) : z
   SetProcessingOption(zqOptionNoPageData);
 }
 
-bool zqFindDocArtifacts::Process(zqCSO*) {
+bool zqFindDocArtifacts::Process(zqCSO* document) {
   if (RecognitionMode() != zqModeTag) return true;
   FindDocKeepers();
   if (m_paragraphData == nullptr) return true;
@@ -212,7 +212,7 @@ bool zqFindDocArtifacts::Process(zqCSO*) {
   if (!NewKeeperList(zqKeeperDoc, kArtifactDataKeeper, m_artifactData)) return SetError(zqStatusNoObject);
 
   std::deque<zqPGData> ofArtifacts;
-  zqRunningTexts texts(std::max(PageIndex(), 0));
+  zqRunningTexts texts(std::max(PageIndex(), 0), *document->GetRect(zqPathOwn));
   AddPageArtifacts(FindKeeperList(*this, zqKeeperDoc, kDocArtifactDataKeeper), ofArtifacts, texts);
   int32_t end = 0;  // of the lowest text
   std::map<const zqPGData*, int16_t> locations;

@@ -117,7 +117,7 @@ void zqRunningTexts::FindSingles() {
 /// else they name there, as their part, is small.
 bool zqRunningTexts::MayNameSlide(const Page& page, const Text& text) const {
   constexpr float kSmall = 0.8f;  // of the size of the text
-  return m_width > m_height && page.lettersWithin <= kMostOnSlide && text.letters > 0 &&
+  return m_isWide && m_pages.size() > 2 && page.lettersWithin <= kMostOnSlide && text.letters > 0 &&
          text.record->m_font.vSize >= kSmall * m_bodySize;
 }
 

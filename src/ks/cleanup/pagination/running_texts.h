@@ -27,7 +27,8 @@
 /// a rule that takes text out of the page at once must be sure of it.
 class zqRunningTexts {
  public:
-  explicit zqRunningTexts(int32_t pages) : m_pages(static_cast<size_t>(pages)) {}
+  zqRunningTexts(int32_t pages, const zqRect& sheet)
+      : m_pages(static_cast<size_t>(pages)), m_isWide(sheet.Width() > sheet.Height()) {}
 
   /// The record must outlive the answer. One that its page has made an artifact is decided already, and only
   /// bears witness.
@@ -176,6 +177,7 @@ class zqRunningTexts {
   std::vector<const zqPGData*> HeardTexts(size_t first, size_t last) const;
 
   std::vector<Page> m_pages;
+  bool m_isWide;                           ///< as slides are
   std::unordered_map<size_t, Use> m_uses;  ///< by words
   std::set<int64_t> m_aheads;              ///< of the pages' numbers in heads
   /// The number that the head or foot of a page has alone, by pages.
