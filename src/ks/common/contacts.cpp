@@ -166,9 +166,19 @@ bool HoldsAddress(std::wstring_view text) {
     const std::wstring_view street = text.substr(0, start);  // "1 in 1000 Children" has none
     return NamesTown(town) && town.find(L':') == town.npos && HasPlaceNumber(street) && HasLongWord(street);
   };
+  // "ISO 9001" among words in small letters is a standard, and no place.
+  const auto isStandard = [text](size_t start, size_t end) {
+    constexpr size_t kShortest = 3, kLongest = 4;
+    const std::wstring_view name =
+        text.substr(start, std::min(text.find_first_of(kBlanksInAddress, start), end) - start);
+    return name.size() >= kShortest && name.size() <= kLongest && IsPlainDigit(text[end]) &&
+           std::ranges::all_of(name, [](wchar_t c) { return c >= L'A' && c <= L'Z'; }) &&
+           std::ranges::any_of(text, IsSmallLetter);
+  };
   for (size_t before = 0, at = 0; at < text.size(); before = std::exchange(at, wordBehind(at))) {
     const size_t code = LengthOfPlaceCode(text.substr(at)), behind = wordBehind(at + code);
-    if (code > 0 && (isTown(at, wordBehind(behind)) || isTown(before, behind))) return true;
+    if (code > 0 && !isStandard(before, at) && (isTown(at, wordBehind(behind)) || isTown(before, behind)))
+      return true;
   }
   return false;
 }

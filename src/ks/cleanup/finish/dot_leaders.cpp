@@ -57,8 +57,8 @@ bool AreGapInSentence(const zqCSO& dots, const std::vector<zqTextRun*>& block,
   const auto next = std::find_if(behind, block.end(), IsSaid);
   if (next == block.end() || 2 * dots.m_visRect.Width() <= kWidestPause * EmOf(**next)) return false;
   const std::wstring_view words = View((*next)->m_unicode);
-  const auto first = std::ranges::find_if_not(words, IsWideBlank);
-  if (first == words.end() || IsWideDigit(*first) || CaseOf(*first) == zqLetterCase::kCapital) return false;
+  const auto first = std::ranges::find_if(words, [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
+  if (first != words.end() && (IsWideDigit(*first) || CaseOf(*first) == zqLetterCase::kCapital)) return false;
   const std::wstring_view end = View(block.back()->m_unicode);
   const size_t last = end.find_last_not_of(L" \u00A0");
   return last != end.npos && IsOneOf(end[last], L".!?\u2026\u3002");

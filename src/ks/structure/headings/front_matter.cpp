@@ -224,6 +224,7 @@ bool StandsOverTitle(const zqDocSurvey& doc, const zqDocStructure& heading, cons
   constexpr float kAsTitle = 0.8f;  // of its size
   return title != nullptr && heading.m_slot < title->m_slot && heading.Rect().bottom <= title->Rect().top &&
          heading.Font().vSize <= kAsTitle * title->Font().vSize && !Counts(doc, heading) &&
+         !doc.looks.AreTitles(*heading.m_pgData) &&
          *Trimmed(heading.m_pgData->m_unicode.Get()).LastChar() != L':';  // "Agenda:" heads a part
 }
 

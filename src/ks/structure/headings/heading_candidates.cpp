@@ -171,7 +171,7 @@ class Judge {
   bool IsContact() const {
     if (m_doc.series.CountSection(m_record) || m_doc.series.CountTitle(m_record)) return false;
     const zqTmpStr<wchar_t> own = m_record.m_unicode.Get();
-    return TellsContact(View(own)) || HoldsAddress(View(own)) || IsCopyrightNotice(View(own)) ||
+    return TellsContact(View(own)) || IsAddress(m_record) || IsCopyrightNotice(View(own)) ||
            (m_before != nullptr && m_before->m_page == m_record.m_page &&
             m_doc.index.EndOfAddress(m_slot) != nullptr);
   }
@@ -614,7 +614,8 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       const zqPGData* const record = doc.index.CurrPGData(slot);
       const bool isBeside = doc.index.NamesTextBeside(slot);
       if (record == nullptr || (!MayBeHeading(*record, doc.farEast) && !isBeside) ||
-          (isInContents(slot) && !doc.index.NamesContents(slot)) || doc.index.IsPartOfFact(slot))
+          (isInContents(slot) && !doc.index.NamesContents(slot)) ||
+          (doc.index.IsPartOfFact(slot) && !doc.series.GoesOn(*record)))
         continue;
       candidates.minLeft = std::min(candidates.minLeft, record->AsRead().left);
       candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);

@@ -216,8 +216,10 @@ std::set<const zqPGData*> AddSlideTitles(const zqDocSurvey& doc, zqHeadingCandid
   std::set<const zqPGData*> titles = FindSlideTitles(doc.index, sheet, headings);
   const auto add = [&](const std::vector<uint32_t>& slots) {
     for (const uint32_t slot : slots) {
-      AddCandidate(doc, slot, candidates);
-      titles.insert(doc.index.CurrPGData(slot));
+      const zqPGData* const title = doc.index.CurrPGData(slot);
+      if (std::ranges::find(headings, title, &zqHeadingInPlace::record) == headings.end())
+        AddCandidate(doc, slot, candidates);
+      titles.insert(title);
     }
   };
   if (titles.empty()) add(FindTitlesByPlace(doc.index, sheet));

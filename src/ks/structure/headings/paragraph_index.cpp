@@ -147,7 +147,13 @@ bool zqParagraphIndex::IsBelowFigure(uint32_t slot) const {
 
 bool zqParagraphIndex::IsBelowTable(uint32_t slot) const {
   const zqParagraph* const own = ParagraphOf(slot);
-  return own != nullptr && own->Prev() != nullptr && own->Prev()->IsOfType(zqTypeTable);
+  const zqCSO* const table = own != nullptr ? own->Prev() : nullptr;
+  if (table == nullptr || !table->IsOfType(zqTypeTable)) return false;
+  // What stands nearer to the next text belongs to that.
+  const zqCSO* const next = own->Next();
+  return next == nullptr || !table->m_visRect.IsValid() || !next->m_visRect.IsValid() ||
+         next->m_visRect.top < own->m_visRect.bottom ||
+         own->m_visRect.top - table->m_visRect.bottom <= next->m_visRect.top - own->m_visRect.bottom;
 }
 
 bool zqParagraphIndex::StandsOutAboveTable(uint32_t slot) const {
@@ -253,6 +259,12 @@ bool zqParagraphIndex::IsPartOfFact(uint32_t slot) const {
   return CurrPGData(slot) != nullptr && (countFrom(slot) || countFrom(before(slot)));
 }
 
+bool IsAddress(const zqPGData& paragraph) {
+  const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
+  return HoldsAddress(View(text)) &&
+         (LineCount(paragraph) > 1 || View(text).find(L',') != std::wstring_view::npos);
+}
+
 const zqPGData* zqParagraphIndex::EndOfAddress(uint32_t slot) const {
   constexpr int32_t kMostLines = 4;
   const zqPGData *const first = CurrPGData(slot), *line = first;
@@ -260,7 +272,7 @@ const zqPGData* zqParagraphIndex::EndOfAddress(uint32_t slot) const {
     const zqTmpStr<wchar_t> text = Trimmed(line->m_unicode.Get());
     if (IsStatement(*line)) return nullptr;  // which may tell whom to ring
     if (HasTelephoneNumber(View(text))) return line;
-    if (HoldsAddress(View(text)) || (i > 0 && NamesTown(View(text)))) return line;
+    if (IsAddress(*line) || (i > 0 && NamesTown(View(text)))) return line;
     if (!HasPlaceNumber(View(text))) return nullptr;
     slot = NextSlot(slot);
     line = CurrPGData(slot);

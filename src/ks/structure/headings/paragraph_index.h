@@ -8,6 +8,10 @@ class zqCSO;
 class zqList;
 class zqParagraph;
 
+/// A postal address: one line may have the number of a product where others have that of a town, so it needs
+/// a comma.
+bool IsAddress(const zqPGData& paragraph);
+
 /// The paragraph records of a document by page, with their neighbours and their objects in the document's
 /// tree. It is good while no record and no paragraph is deleted.
 ///

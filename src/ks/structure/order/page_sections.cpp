@@ -216,7 +216,9 @@ bool IsLarger(const Band& band, const Band& other) {
 bool IsTitleOf(const Band& row, const Band& above, const Band& below) {
   return segm::Length(row.height) < 2 * row.pieces.front().rect.Height() &&
          (below.height.start - row.height.end < row.height.start - above.height.end ||
-          (IsLarger(row, above) && IsLarger(row, below)));
+          (IsLarger(row, above) && IsLarger(row, below) &&
+           below.height.start - row.height.end <=
+               row.height.start - above.height.end + segm::Length(row.height)));
 }
 
 /// Whether something else begins here below all columns, as a sentence goes on above. What stands at the foot

@@ -48,12 +48,17 @@ void CutLooseEnds(std::span<zqBeam* const> beams, int32_t tolerance) {
   constexpr size_t kFewest = 3;                   // rules that end together
   for (const zqBeam* last : beams) {
     if (!last->active || !last->horizontal) continue;
+    int32_t row = 2 * kNoRow;  // the one above
+    for (const zqBeam* beam : beams)
+      if (beam->active && beam->horizontal && beam->rect.bottom + tolerance < last->rect.top &&
+          beam->rect.XProj().DistFrom(last->rect.XProj()) <= tolerance)
+        row = std::min(row, last->rect.top - beam->rect.bottom);
     std::vector<zqBeam*> ends;
     int32_t end = 0;
     for (zqBeam* beam : beams) {
       const zqRect& rect = beam->rect;
       const int32_t loose = rect.bottom - last->rect.bottom;
-      if (!beam->active || !beam->vertical || loose <= tolerance || loose >= kNoRow ||
+      if (!beam->active || !beam->vertical || loose <= tolerance || 2 * loose >= row ||
           rect.top > last->rect.top || rect.XProj().DistFrom(last->rect.XProj()) > tolerance)
         continue;
       ends.push_back(beam);

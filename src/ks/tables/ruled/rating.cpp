@@ -520,6 +520,9 @@ bool AreOfAxis(const std::vector<zqCSO*>& labels) {
   constexpr ptrdiff_t kFewest = 3;
   return std::ranges::any_of(labels, [&](zqCSO* label) {
     const auto isBeside = [&](zqCSO* other) {
+      const zqTmpStr<wchar_t> text = WideTextOf(*other);
+      if (HasLongWord(View(text)) && std::ranges::any_of(View(text), IsPlainDigit))
+        return false;  // "2 rooms"
       return VisibleRectOf(*label).YProj().IsValInside(segm::Middle(VisibleRectOf(*other).YProj()));
     };
     return !CountsAsLevel(label->Orientation(false)) || std::ranges::count_if(labels, isBeside) >= kFewest;

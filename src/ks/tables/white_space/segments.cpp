@@ -351,9 +351,18 @@ void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns) {
     const auto inLeft = isIn(columns.GetSegm(i)), inRight = isIn(columns.GetSegm(i + 1));
     if (inLeft(head) == inRight(head)) continue;
     // Sheets set words to the left and numbers to the right of one column.
-    const auto inBoth = [&](const zqWSTLine& row) { return inLeft(row) && inRight(row); };
+    const auto isOneColumn = [&](const zqWSTLine& row) {
+      const std::vector<zqTextKind> kinds = KindsOf(row);
+      const auto holds = [&](const zqSegm& column, bool values) {
+        for (size_t t = 0; t < kinds.size(); ++t)
+          if (InColumn(row.lines[t].rect, column) && (kinds[t] == zqTextKind::kValue) == values) return true;
+        return false;
+      };
+      return !(inLeft(row) && inRight(row)) && !holds(columns.GetSegm(i), true) &&
+             !holds(columns.GetSegm(i + 1), false);
+    };
     if (std::ranges::none_of(rows, inLeft(head) ? inLeft : inRight) ||
-        (holdsNames && std::ranges::none_of(rows, inBoth)))
+        (holdsNames && std::ranges::all_of(rows, isOneColumn)))
       joined += GapAfter(columns, i);
   }
   columns += joined;

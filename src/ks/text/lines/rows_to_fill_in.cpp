@@ -135,15 +135,26 @@ class Answers {
   /// row, where no question takes two lines.
   bool JoinFar() {
     std::map<std::wstring, std::pair<int, bool>> rows;
+    std::vector<std::pair<int32_t, bool>> starts;  // of answers, and whether the words before go on below
     for (zqTextLine* answer : m_answers) {
       zqTextLine* const question = QuestionOf(*answer);
       auto& [count, areWhole] = rows.try_emplace(TextOf(*answer), 0, true).first->second;
       ++count;
-      areWhole &= question != nullptr && !GoesOnBelow(*question);
+      const bool goesOn = question != nullptr && GoesOnBelow(*question);
+      areWhole &= question != nullptr && !goesOn;
+      if (question != nullptr) starts.emplace_back(answer->Start(), goesOn);
     }
     return JoinIf([&](zqTextLine& question, zqTextLine& answer) {
       const auto [count, areWhole] = rows[TextOf(answer)];
-      return (count > 1 && areWhole) || IsNextColumn(question, answer);
+      // Beside the lines of a text there is another column of the page. A question may take two lines.
+      int32_t all = 0, ofText = 0;
+      for (const auto& [start, goesOn] : starts) {
+        if (4 * std::abs(start - answer.Start()) >= EmOfLine(answer)) continue;
+        ++all;
+        ofText += goesOn;
+      }
+      const bool isBesideText = 3 * ofText > all;
+      return (count > 1 && areWhole) || (!isBesideText && IsNextColumn(question, answer));
     });
   }
 

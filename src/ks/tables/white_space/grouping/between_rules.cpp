@@ -92,6 +92,17 @@ class Framed {
            IsLargerThan(m_matrix.back().lines[0], m_matrix[rows - 2]);
   }
 
+  /// A line by itself that is set in another way than the next one.
+  bool BeginsWithOtherLetters() const {
+    return m_matrix.size() > 1 && m_matrix[0].lines.size() == 1 &&
+           !LookAlike(m_matrix[0].lines[0], FirstOf(m_matrix[1]));
+  }
+  /// Whether both begin with a line in the same other letters, as rows do that have their names above them.
+  bool BeginsAs(const Framed& next) const {
+    return BeginsWithOtherLetters() && next.BeginsWithOtherLetters() &&
+           LookAlike(m_matrix[0].lines[0], next.m_matrix[0].lines[0]);
+  }
+
   /// A title has more room above it than the row has below it. It is no part of a cell.
   bool BeginsWithTitle() const {
     return BeginsWithOtherLetters() && m_matrix.front().bounds.top - m_area.top > RoomBelow() + m_line / 2;
@@ -177,11 +188,6 @@ class Framed {
     return side(m_area.left) || side(m_area.right);
   }
   int32_t RoomBelow() const { return m_area.bottom - m_matrix.back().bounds.bottom; }
-  /// A line by itself that is set in another way than the next one.
-  bool BeginsWithOtherLetters() const {
-    return m_matrix.size() > 1 && m_matrix[0].lines.size() == 1 &&
-           !LookAlike(m_matrix[0].lines[0], FirstOf(m_matrix[1]));
-  }
   bool HasTextsBeforeOneValue() const {
     bool wraps = false, hasValue = false;
     for (const zqSegm& column : CombineSegments(m_columns, m_line)) {
@@ -231,6 +237,12 @@ class PartedRows {
     zqRect last = rules.front(), first = last;
     std::vector<zqRect> others;
     bool ends = false;
+    if (rules.size() > 2) {
+      const auto band = [&](size_t i) {
+        return Framed(page, {rules[i].bottom, rules[i + 1].top, rules[i].left, rules[i].right});
+      };
+      m_haveNames = band(0).BeginsAs(band(1));
+    }
     for (size_t i = 1; i < rules.size(); ++i) {
       const zqRect& rule = rules[i];
       if (ends || !AreOfOneLength(rule, last) ||
@@ -250,7 +262,8 @@ class PartedRows {
         between >= kSome && Framed(page, {first.bottom, last.top, first.left, first.right}).HoldsPlainText();
     const bool closed = m_endsAtTitle;
     const zqRect beforeFirst(first.top - m_highest, first.top, first.left, first.right);
-    const bool above = Add({Framed(page, beforeFirst).TopOfRow(), first.top, first.left, first.right});
+    const bool above = Add({m_haveNames ? beforeFirst.top : Framed(page, beforeFirst).TopOfRow(), first.top,
+                            first.left, first.right});
     const bool below = Add({last.bottom, last.bottom + m_highest, last.left, last.right});
     m_isTable = enclosed || (above && (below || closed));
     if (!m_isTable) return;
@@ -274,7 +287,7 @@ class PartedRows {
       return WideGaps(United(columns, row.Columns()), row.LineHeight()) >=
              WideGaps(columns, row.LineHeight());
     };
-    m_endsAtTitle = row.BeginsWithTitle();
+    m_endsAtTitle = !m_haveNames && row.BeginsWithTitle();
     if (!row.IsOneRow() || m_endsAtTitle || row.IsReadOnBeside() ||
         (m_rows.Count() > 0 && !fitsIn(m_columns) && !(m_belowHead.Count() > 0 && fitsIn(m_belowHead))))
       return false;
@@ -325,6 +338,7 @@ class PartedRows {
   int32_t m_highest = 0, m_padding = 0, m_line = kUnmeasured;
   bool m_hasHead = false;
   bool m_endsAtTitle = false;  ///< over the rows of the next table
+  bool m_haveNames = false;    ///< the rows, above their other text
   bool m_isTable = false;
 };
 
