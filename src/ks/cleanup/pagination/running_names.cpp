@@ -114,7 +114,7 @@ void zqRunningTexts::FindSingles() {
 }
 
 /// Slides have their titles where pages have heads, some of them set a little smaller than the text. What
-/// else they name there, as their part, is small.
+/// else they name there, as their part, is small. Two wide sheets may be a plain document.
 bool zqRunningTexts::MayNameSlide(const Page& page, const Text& text) const {
   constexpr float kSmall = 0.8f;  // of the size of the text
   return m_isWide && m_pages.size() > 2 && page.lettersWithin <= kMostOnSlide && text.letters > 0 &&
