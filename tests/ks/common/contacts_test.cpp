@@ -43,7 +43,9 @@ TEST(Contacts, TownsHaveCodesOfManyForms) {
     EXPECT_FALSE(NamesTown(text)) << testing::PrintToString(text);
     EXPECT_FALSE(HoldsAddress(L"Pier Road 4 " + std::wstring(text))) << testing::PrintToString(text);
   }
-  EXPECT_FALSE(HoldsAddress(L"1 IN 1000 CHILDREN IN THE UK"));
+  for (const wchar_t* text :
+       {L"1 IN 1000 CHILDREN IN THE UK", L"The 7 Principles of ISO 9001 Quality Management"})
+    EXPECT_FALSE(HoldsAddress(text)) << testing::PrintToString(text);
 }
 
 }  // namespace

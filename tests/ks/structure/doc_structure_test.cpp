@@ -440,6 +440,17 @@ TEST_F(DocStructure, AQuantityHeadsNothingButSentencesAndTables) {
   EXPECT_EQ(Analyse(), "Part[H1:Your P:text P:Power P:2,148 P:6 P:Gas P:11 P:6 Sect[H2:12 P:The]]");
 }
 
+TEST_F(DocStructure, ATitleMayLookLikeAnAmountOrATown) {
+  Add("Boats", kLarge);
+  Add("text");
+  for (const char* title : {"3.10 ADC", "3.11 USB", "Level 3 Training Course C-3040"}) {
+    Add(title, kMedium);
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1222");
+}
+
 TEST_F(DocStructure, TheSumBelowATableHeadsNothing) {
   Add("Bill", kLarge);
   Add("text");
@@ -449,6 +460,17 @@ TEST_F(DocStructure, TheSumBelowATableHeadsNothing) {
   Add("Warranty", kMedium);
   Add("text");
   EXPECT_EQ(Analyse(), "Part[H1:Bill P:text Table P:Total P:text Sect[H2:Warranty P:text]]");
+}
+
+TEST_F(DocStructure, APriceBelowATableMayNameWhatStandsNearer) {
+  Add("Bill", kLarge);
+  Add("text");
+  const zqRect table(top, top + 500, 600, 2400);
+  zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append)->m_visRect = table;
+  top = table.bottom + 200;
+  Add("Package Gold 62.50 EUR", kMedium);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Bill P:text Table Sect[H2:Package P:text]]");
 }
 
 TEST_F(DocStructure, NamesAtTheSideHeadTheTextThatTheyAreReadBefore) {
@@ -624,6 +646,19 @@ TEST_F(DocStructure, WhatStandsOverTheTitleInSmallerTypeHeadsNothing) {
   Add("Costs", kMedium);
   Add("text");
   EXPECT_EQ(Analyse(), "P:Harbour P:Pier P:NOTICE Part[H1:New P:text Sect[H2:Costs P:text]]");
+}
+
+TEST_F(DocStructure, TitlesOfTextsMayStandOverALargerTitle) {
+  for (const char* title : {"Opening hours", "How to find us"}) {
+    Add(title, kMedium);
+    Add("text", {});
+  }
+  Add("Winter sale of boats", {"Serif-Bold", 24});
+  Add("text");
+  Add("What you can buy", kMedium);
+  Add("text");
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Opening P:text] Part[H1:How P:text] Part[H1:Winter P:text Sect[H2:What P:text]]");
 }
 
 TEST_F(DocStructure, TheDateOfACoverIsNoTitleThatOthersStandOver) {
