@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::wstring_view kBlanksInAddress = L" \t\u00A0\u3000";
-
 /// The digits between the signs that part them, and those signs.
 struct Number {
   size_t CountDigits() const {
@@ -49,7 +47,7 @@ Number TakeNumber(std::wstring_view& text) {
     const std::wstring_view signs = text.substr(0, next);
     // A code in brackets is parted from the rest whatever else does that.
     if (signs.find_first_of(L"()") == signs.npos) {
-      const size_t sign = std::min(signs.find_first_not_of(kBlanksInAddress), signs.size());
+      const size_t sign = std::min(signs.find_first_not_of(kBlanksOfText), signs.size());
       number.signs += sign == signs.size() ? L' ' : IsWideDash(signs[sign]) ? L'-' : signs[sign];
     }
     text.remove_prefix(next);
@@ -60,7 +58,7 @@ Number TakeNumber(std::wstring_view& text) {
 template <class Test>
 bool AnyWord(std::wstring_view text, Test test) {
   while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(kBlanksInAddress), text.size());
+    const size_t end = std::min(text.find_first_of(kBlanksOfText), text.size());
     if (test(text.substr(0, end))) return true;
     text.remove_prefix(std::min(end + 1, text.size()));
   }
@@ -74,7 +72,7 @@ size_t LengthOfPlaceCode(std::wstring_view text) {
                                           L"0000-000", L"0000 AA", L"A0 0AA",   L"A00 0AA", L"AA0 0AA",
                                           L"AA00 0AA", L"A0A 0AA", L"AA0A 0AA", L"A0A 0A0"};
   const auto shapeOf = [](wchar_t c) {
-    return IsPlainDigit(c) ? L'0' : c >= L'A' && c <= L'Z' ? L'A' : IsOneOf(c, kBlanksInAddress) ? L' ' : c;
+    return IsPlainDigit(c) ? L'0' : c >= L'A' && c <= L'Z' ? L'A' : IsOneOf(c, kBlanksOfText) ? L' ' : c;
   };
   size_t length = 0;
   for (const std::wstring_view country : {L"", L"A-", L"AA-"}) {
@@ -82,7 +80,7 @@ size_t LengthOfPlaceCode(std::wstring_view text) {
       const size_t end = country.size() + code.size();
       const std::wstring shape = std::wstring(country).append(code);
       if (end > length && text.size() >= end && std::ranges::equal(text.substr(0, end), shape, {}, shapeOf) &&
-          (text.size() == end || IsOneOf(text[end], kBlanksInAddress)))
+          (text.size() == end || IsOneOf(text[end], kBlanksOfText)))
         length = end;
     }
   }
@@ -125,7 +123,7 @@ bool TellsContact(std::wstring_view text) {
 bool HasPlaceNumber(std::wstring_view text) {
   constexpr size_t kDigitsOfYear = 4;
   while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(kBlanksInAddress), text.size());
+    const size_t end = std::min(text.find_first_of(kBlanksOfText), text.size());
     const std::wstring_view word = text.substr(0, end);
     const auto digits = static_cast<size_t>(std::ranges::find_if_not(word, IsPlainDigit) - word.begin());
     const bool isYear = digits == kDigitsOfYear && (word.starts_with(L"19") || word.starts_with(L"20"));
@@ -141,7 +139,7 @@ bool NamesTown(std::wstring_view text) {
   int32_t words = 0, codes = 0, names = 0;
   while (!text.empty()) {
     const size_t code = LengthOfPlaceCode(text);
-    const size_t end = code > 0 ? code : std::min(text.find_first_of(kBlanksInAddress), text.size());
+    const size_t end = code > 0 ? code : std::min(text.find_first_of(kBlanksOfText), text.size());
     const std::wstring_view word = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
     if (word.empty()) continue;
@@ -157,9 +155,9 @@ bool NamesTown(std::wstring_view text) {
 
 bool HoldsAddress(std::wstring_view text) {
   const auto wordBehind = [text](size_t at) {
-    return std::min(text.find_first_not_of(kBlanksInAddress,
-                                           std::min(text.find_first_of(kBlanksInAddress, at), text.size())),
-                    text.size());
+    return std::min(
+        text.find_first_not_of(kBlanksOfText, std::min(text.find_first_of(kBlanksOfText, at), text.size())),
+        text.size());
   };
   const auto isTown = [text](size_t start, size_t end) {
     const std::wstring_view town = text.substr(start, end - start);
@@ -170,7 +168,7 @@ bool HoldsAddress(std::wstring_view text) {
   const auto isStandard = [text](size_t start, size_t end) {
     constexpr size_t kShortest = 3, kLongest = 4;
     const std::wstring_view name =
-        text.substr(start, std::min(text.find_first_of(kBlanksInAddress, start), end) - start);
+        text.substr(start, std::min(text.find_first_of(kBlanksOfText, start), end) - start);
     return name.size() >= kShortest && name.size() <= kLongest && IsPlainDigit(text[end]) &&
            std::ranges::all_of(name, [](wchar_t c) { return c >= L'A' && c <= L'Z'; }) &&
            std::ranges::any_of(text, IsSmallLetter);

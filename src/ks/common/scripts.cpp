@@ -173,7 +173,7 @@ bool IsChangeOfLanguage(std::wstring_view text, std::string_view language, std::
 
 bool EndsWithCommonWord(std::wstring_view text) {
   constexpr size_t kShortest = 2;  // one letter may be a variable or a label
-  const size_t blank = text.find_last_of(L" \t\u00A0");
+  const size_t blank = text.find_last_of(kBlanksOfText);
   const std::wstring_view last = text.substr(blank == text.npos ? 0 : blank + 1);
   const std::wstring word = L" " + std::wstring(last) + L" ";
   return last.size() >= kShortest && std::ranges::any_of(kCommonWords, [&](const CommonWords& row) {

@@ -18,7 +18,6 @@
 
 namespace {
 
-constexpr std::wstring_view kBlanks = L" \t\u00A0\u3000";
 /// What closes a quotation or a remark, and what opens one. German closes with what opens in English and
 /// French.
 constexpr std::wstring_view kClosing =
@@ -37,8 +36,8 @@ constexpr std::wstring_view kGoingOn = L",-\u00AD\u2010\u2013\u2014\u2212+\u00B1
 constexpr std::wstring_view kDigits = L"0123456789";
 
 std::wstring_view WithoutBlanks(std::wstring_view text) {
-  const size_t first = std::min(text.find_first_not_of(kBlanks), text.size());
-  return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+  const size_t first = std::min(text.find_first_not_of(kBlanksOfText), text.size());
+  return text.substr(first, text.find_last_not_of(kBlanksOfText) + 1 - first);
 }
 
 /// "(b)" or "iv.": it begins an item, whatever its letter. An abbreviation such as "pp." begins none.
@@ -46,7 +45,7 @@ bool BeginsWithLabel(std::wstring_view text) {
   constexpr size_t kLongest = 4;  // letters
   const size_t begin = std::min(text.find_first_not_of(kOpening), text.size());
   const size_t end = text.find_first_of(L".)]", begin);
-  if (end >= text.size() - 1 || !IsOneOf(text[end + 1], kBlanks)) return false;
+  if (end >= text.size() - 1 || !IsOneOf(text[end + 1], kBlanksOfText)) return false;
   const std::wstring_view count = text.substr(begin, end - begin);
   return count.size() == 1 || (count.size() <= kLongest && count.find_first_not_of(L"ivxlc") == count.npos);
 }
@@ -72,7 +71,7 @@ bool EndsCutShort(std::wstring_view text) {
       L"\u043D\u043F\u0440\u0441\u0442\u0444\u0445\u0446\u0447\u0448\u0449";
   if (!text.ends_with(L'.')) return false;
   text.remove_suffix(1);
-  const size_t blank = text.find_last_of(kBlanks);
+  const size_t blank = text.find_last_of(kBlanksOfText);
   std::wstring_view word = text.substr(blank == text.npos ? 0 : blank + 1);
   const std::wstring_view before = WithoutBlanks(text.substr(0, text.size() - word.size()));
   word.remove_prefix(std::min(word.find_first_not_of(kOpening), word.size()));
@@ -89,7 +88,7 @@ bool EndsCutShort(std::wstring_view text) {
 bool EndsWithInitial(std::wstring_view text) {
   const size_t size = text.size();
   return size > 1 && text[size - 1] == L'.' && CaseOf(text[size - 2]) == zqLetterCase::kCapital &&
-         (size == 2 || IsOneOf(text[size - 3], kBlanks) || IsOneOf(text[size - 3], kOpening));
+         (size == 2 || IsOneOf(text[size - 3], kBlanksOfText) || IsOneOf(text[size - 3], kOpening));
 }
 bool BeginsWithInitial(std::wstring_view text) {
   return text.size() > 1 && CaseOf(text[0]) == zqLetterCase::kCapital && text[1] == L'.';
@@ -97,7 +96,7 @@ bool BeginsWithInitial(std::wstring_view text) {
 
 /// To an address, as "our page at" does.
 bool LeadsToAddress(std::wstring_view text) {
-  const size_t blank = text.find_last_of(kBlanks);
+  const size_t blank = text.find_last_of(kBlanksOfText);
   return IsSmallLetter(text[blank == text.npos ? 0 : blank + 1]);
 }
 
@@ -107,10 +106,11 @@ int32_t LengthOfFirstWord(std::wstring_view text) {
   constexpr std::wstring_view kBreaking = L" \t\u3000";
   const bool binds = text.find_first_of(kBreaking) != text.npos;
   size_t word = 0;
-  while (BeginsWithInitial(text.substr(word)) && word + 2 < text.size() && IsOneOf(text[word + 2], kBlanks))
+  while (BeginsWithInitial(text.substr(word)) && word + 2 < text.size() &&
+         IsOneOf(text[word + 2], kBlanksOfText))
     word += 3;
-  const auto blank =
-      static_cast<int32_t>(std::min(text.find_first_of(binds ? kBreaking : kBlanks, word), text.size()));
+  const auto blank = static_cast<int32_t>(
+      std::min(text.find_first_of(binds ? kBreaking : kBlanksOfText, word), text.size()));
   const auto letter = std::ranges::find_if(text, IsLetter);
   if (letter == text.end()) return blank;
   if (const int share = ShareOfWord(*letter); share > 0)
@@ -123,7 +123,7 @@ int32_t LengthOfFirstWord(std::wstring_view text) {
 /// As a remark does, and the parts of a reference behind their full stops.
 bool BeginsWithDash(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return text.length() > 1 && IsOneOf(text[0], L"\u2013\u2014") && IsOneOf(text[1], kBlanks);
+  return text.length() > 1 && IsOneOf(text[0], L"\u2013\u2014") && IsOneOf(text[1], kBlanksOfText);
 }
 
 /// Such as that of a way from one place to the next.
@@ -249,7 +249,7 @@ bool StandsBelow(zqTextLine& line, zqTextLine& next) {
 
 bool IsWrapped(zqTextLine& line, zqTextLine& next) {
   const zqTmpStr<wchar_t> text = WideTextOf(line);
-  return StandsBelow(line, next) && text.length() > 0 && IsOneOf(text[text.length() - 1], kBlanks);
+  return StandsBelow(line, next) && text.length() > 0 && IsOneOf(text[text.length() - 1], kBlanksOfText);
 }
 
 bool SentenceGoesOn(std::wstring_view line, std::wstring_view next) {
@@ -273,7 +273,7 @@ bool QuotationGoesOn(std::wstring_view text, std::wstring_view next) {
   constexpr std::wstring_view kMarks = L"\"\u201C\u201D\u201E\u00AB\u00BB";
   // One language closes with what opens in another, so that only the side of the blank tells.
   const auto isFree = [](std::wstring_view all, size_t at) {
-    return at >= all.size() || IsOneOf(all[at], kBlanks) || IsOneOf(all[at], L"([");
+    return at >= all.size() || IsOneOf(all[at], kBlanksOfText) || IsOneOf(all[at], L"([");
   };
   const size_t last = text.find_last_of(kMarks), first = next.find_first_of(kMarks);
   return last != text.npos && isFree(text, last - 1) && !isFree(text, last + 1) && first != next.npos &&
@@ -335,7 +335,7 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next) { return EndsEarly(line, next
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
   const zqTmpStr<wchar_t> text = WideTextOf(next);
   const auto blanks =
-      static_cast<int32_t>(std::min(View(text).find_first_not_of(kBlanks), View(text).size()));
+      static_cast<int32_t>(std::min(View(text).find_first_not_of(kBlanksOfText), View(text).size()));
   zqRect word;
   if (!next.CalculateTextBBox(word, blanks, LengthOfFirstWord(View(text).substr(blanks)), true)) return false;
   const int32_t blank = line.Block() / 4;
@@ -369,14 +369,14 @@ bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second) {
 }
 
 bool BeginsWithAddress(std::wstring_view text) {
-  const std::wstring_view word = text.substr(0, text.find_first_of(kBlanks));
+  const std::wstring_view word = text.substr(0, text.find_first_of(kBlanksOfText));
   return word.starts_with(L"www.") || word.find(L"://") != word.npos || word.find(L'@') != word.npos;
 }
 
 bool IsCopyrightNotice(std::wstring_view text) {
   constexpr std::wstring_view kWord = L"copyright", kSign = L"(c)";
   const auto skip = [&text](std::wstring_view word) {
-    text = text.substr(std::min(text.find_first_not_of(kBlanks), text.size()));
+    text = text.substr(std::min(text.find_first_not_of(kBlanksOfText), text.size()));
     const bool begins = std::ranges::equal(text.substr(0, word.size()), word, {}, SmallLetterOf);
     if (begins) text.remove_prefix(word.size());
     return begins;
@@ -390,7 +390,7 @@ bool IsCopyrightNotice(std::wstring_view text) {
 bool EndsWithStop(std::wstring_view text) {
   constexpr std::wstring_view kGoingOnSmall = L";{}\u061B\uFF1B";
   text = WithoutBlanks(text);
-  const size_t last = text.find_last_not_of(kClosing), blank = text.find_last_of(kBlanks);
+  const size_t last = text.find_last_not_of(kClosing), blank = text.find_last_of(kBlanksOfText);
   const std::wstring_view word = text.substr(blank == text.npos ? 0 : blank + 1);
   const size_t within = word.find_first_of(L".!?\u2026");
   return (within != word.npos && within != 0) ||
@@ -470,7 +470,7 @@ bool MayGoOnFromAbove(zqTextLine& line) {
   const std::wstring_view own = View(text);
   const wchar_t last = own.back();
   // A number may be broken behind its hyphen, where the rest of it would have fitted.
-  if (own.size() > 1 && IsOneOf(last, kHyphens) && !IsOneOf(own[own.size() - 2], kBlanks)) return true;
+  if (own.size() > 1 && IsOneOf(last, kHyphens) && !IsOneOf(own[own.size() - 2], kBlanksOfText)) return true;
   const bool mayGoOn = IsLetter(last) || IsOneOf(last, kGoingOn) || IsWithinBrackets(own) ||
                        IsOneOf(last, kDigits) || EndsCutShort(own) ||
                        (EndsWithInitial(own) && BeginsWithInitial(View(Trimmed(WideTextOf(line)))));

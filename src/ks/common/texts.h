@@ -71,6 +71,7 @@ inline wchar_t PlainForm(wchar_t c) { return c >= L'\uFF01' && c <= L'\uFF5E' ? 
 
 // The plain character, or one of its full-width and typographic forms.
 inline bool IsWideDigit(wchar_t c) { return IsPlainDigit(c) || (c >= L'\uFF10' && c <= L'\uFF19'); }
+inline constexpr std::wstring_view kBlanksOfText = L" \t\u00A0\u3000";  ///< that part words
 inline bool IsWideBlank(wchar_t c) { return IsOneOf(c, L" \u00A0\u3000"); }
 inline bool IsWideStop(wchar_t c) { return IsOneOf(c, L".\uFF0E"); }
 inline bool IsWideDash(wchar_t c) { return IsOneOf(c, L"-\u2010\u2011\u2012\u2013\u2014\u2015\uFF0D"); }
