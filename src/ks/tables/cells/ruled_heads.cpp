@@ -219,6 +219,11 @@ bool HoldsValue(const std::vector<zqTextLine*>& lines) {
          });
 }
 
+std::optional<uint32_t> FontOfLine(zqTextLine& line) {
+  zqFontData font;
+  return line.GetDominantFont(&font) ? std::optional(font.fontIndex) : std::nullopt;
+}
+
 /// The head of one table while it is mended. It looks for the lines, columns and names first, and changes
 /// nothing until it has a place for every text; then the rows of the finder give way to its own.
 class RuledHead {
@@ -262,6 +267,10 @@ class RuledHead {
   bool FindHead() {
     m_names.clear();
     m_columns.clear();
+    m_fontsBelow.clear();
+    for (size_t i = m_head; i < m_rows.size(); ++i)
+      for (zqTextLine* line : zqLinesOf(*m_rows[i].object))
+        if (const auto font = FontOfLine(*line)) m_fontsBelow.insert(*font);
     return FindRules() && FindColumns() && FindNames() && FillNames() && IsWorthIt() && HasPlaceForAll();
   }
 
@@ -366,7 +375,9 @@ class RuledHead {
         name->lines.push_back(line);
       }
     }
-    if (std::ranges::any_of(m_names, [](const Name& name) { return HoldsValue(name.lines); })) return false;
+    if (EndsInValues() ||
+        std::ranges::any_of(m_names, [](const Name& name) { return HoldsValue(name.lines); }))
+      return false;
     // A line without a name above it is no part of the head, such as one above a sum.
     return std::ranges::none_of(m_names.begin(), m_names.begin() + static_cast<std::ptrdiff_t>(m_common),
                                 [](const Name& name) { return name.lines.empty(); });
@@ -381,26 +392,29 @@ class RuledHead {
     return m_names.size() > 2 && m_names.front().lines.size() == 1 &&
            std::ranges::all_of(m_names, beginsAbove);
   }
-  /// Whether all names end in the last row, in letters that nothing below them has. A sheet sets names so,
-  /// and leaves out that of the numbers before its own.
+  /// Whether a line is set in letters that nothing below the head has.
+  bool IsInOwnLetters(zqTextLine* line) const {
+    const std::optional<uint32_t> font = FontOfLine(*line);
+    return font && !m_fontsBelow.contains(*font);
+  }
+
+  /// Whether all names end in the last row, in letters of their own. A sheet sets names so, and leaves out
+  /// that of the numbers before its own.
   bool EndBelow() const {
-    std::set<uint32_t> fonts;  // of the values
-    const auto fontOf = [](zqTextLine* line) {
-      zqFontData font;
-      return line->GetDominantFont(&font) ? std::optional(font.fontIndex) : std::nullopt;
-    };
-    for (size_t i = m_head; i < m_rows.size(); ++i)
-      for (zqTextLine* line : zqLinesOf(*m_rows[i].object))
-        if (const auto font = fontOf(line)) fonts.insert(*font);
-    const auto isName = [&](zqTextLine* line) {
-      const auto font = fontOf(line);
-      return font && !fonts.contains(*font);
-    };
     return std::ranges::all_of(m_names, [&](const Name& name) {
       return name.lines.empty()
                  ? &name == &m_names.front()
-                 : std::ranges::all_of(name.lines, isName) &&
+                 : std::ranges::all_of(name.lines, [&](zqTextLine* line) { return IsInOwnLetters(line); }) &&
                        RectsOverlap(VisibleRectOf(*name.lines.back()), m_rows[m_head - 1].text);
+    });
+  }
+
+  /// Whether below each name in letters of its own stands one in those of the values: then it is a row of
+  /// them.
+  bool EndsInValues() const {
+    return std::ranges::all_of(m_names, [&](const Name& name) {
+      return name.lines.size() > 1 && IsInOwnLetters(name.lines.front()) &&
+             !IsInOwnLetters(name.lines.back());
     });
   }
 
@@ -497,6 +511,7 @@ class RuledHead {
   int32_t m_foot = 0;           ///< the line below it
   std::vector<zqRect> m_rules;  ///< under a part of it
   std::vector<ValueColumn> m_columns;
+  std::set<uint32_t> m_fontsBelow;  ///< of the values
   std::vector<Name> m_names;  ///< first those above the rules, in their order, then one for each column
   size_t m_common = 0;
   int32_t m_storeys = 1;
