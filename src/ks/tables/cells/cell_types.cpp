@@ -240,20 +240,6 @@ bool AreRowsNamed(const Cells& cells) {
           2 * valueLength * std::ssize(names) > 3 * nameLength * values);  // by half, on the average
 }
 
-/// The first row is of another height than the even rows below it.
-Vote CheckCellProjections(const zqTable& table) {
-  constexpr int64_t kMostGrowth = 75, kRounding = 2;  // units
-  const auto height = [&](uint32_t row) { return int64_t{table.RowCoord(row + 1)} - table.RowCoord(row); };
-  const auto likeRowBefore = [&](uint32_t row, int64_t leastGrowth = 0) {
-    const int64_t growth = height(row) - height(row - 1);
-    return growth >= leastGrowth && growth <= kMostGrowth;
-  };
-  if (table.NumRows() <= 2 || likeRowBefore(1, -kRounding)) return {};
-  for (uint32_t row = 2; row < table.NumRows(); ++row)
-    if (!likeRowBefore(row)) return {};
-  return {true, false};
-}
-
 /// Names of columns stand beside an empty corner, over rows that all have a name of their own. What goes on
 /// from the page before may leave it empty too, but seldom fills the row.
 bool LeavesCornerEmpty(const zqTable& table, const Cells& cells) {
@@ -508,6 +494,38 @@ bool IsAmount(std::wstring_view text) {
   return !isDate && !isYear;
 }
 
+/// The first column of a list that goes on beside itself without heads: its first row has values, where those
+/// of the columns before it have names, and then come the same kinds of values in the same order.
+std::optional<int32_t> ListWithoutHeads(const Cells& cells) {
+  struct Column {
+    bool named = false, amount = false;
+    int32_t numbers = 0;  ///< more than words, below the first row
+  };
+  std::map<int32_t, Column> columns;
+  for (zqTableCell* cell : cells) {
+    Column& column = columns[cell->m_colIndex];
+    if (cell->m_rowIndex != 0) {
+      if (cell->FirstKid()) column.numbers += CheckIfNumber(*cell) ? 1 : -1;
+    } else if (cell->m_colSpan > 1 || !cell->FirstKid()) {
+      return std::nullopt;
+    } else {
+      column.amount = IsAmount(View(Trimmed(WideTextOf(*cell))));
+      column.named = !CheckIfNumber(*cell);
+    }
+  }
+  const auto start = std::ranges::find_if(columns, [](const auto& column) { return column.second.amount; });
+  const auto width = std::distance(start, columns.end());
+  if (width < 2 || width > std::distance(columns.begin(), start)) return std::nullopt;
+  int32_t numbers = 0, words = 0;
+  for (auto own = start, other = columns.begin(); own != columns.end(); ++own, ++other) {
+    const bool number = own->second.numbers > 0;
+    if (number != (other->second.numbers > 0) || number != own->second.amount || !other->second.named)
+      return std::nullopt;
+    ++(number ? numbers : words);
+  }
+  return numbers > 0 && words > 0 ? std::optional(start->first) : std::nullopt;
+}
+
 /// What a value is made of, as 12a of digits and letters; empty for words, and for numbers, which may stand
 /// over others as their heads.
 std::set<wchar_t> FormOf(zqTableCell& cell) {
@@ -536,8 +554,34 @@ bool ReadsAsData(const Cells& cells, int32_t firstColumn) {
   return std::ranges::any_of(alike, [](const auto& column) { return column.second > 0; });
 }
 
+/// The number in a text that IsAmount.
+double AmountOf(zqTmpStr<wchar_t> text) {
+  text.Replace(L',', L'.');
+  return std::wcstod(text, nullptr);
+}
+
+/// Whether the numbers of the first row go on below it, as the times of a tram do from stop to stop: each
+/// column rises or falls on from there, by no larger step than further down.
+bool GoOnBelow(const Cells& cells) {
+  std::map<int32_t, std::vector<double>> columns;  // that begin in the first row
+  for (zqTableCell* cell : cells)
+    if (const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+        cell->m_colIndex > 0 && IsAmount(View(text)) &&
+        (cell->m_rowIndex == 0 || columns.contains(cell->m_colIndex)))
+      columns[cell->m_colIndex].push_back(AmountOf(text));
+  const auto goesOn = [](const auto& column) {
+    std::vector<double> steps;
+    for (size_t i = 1; i < column.second.size(); ++i)
+      steps.push_back(column.second[i] - column.second[i - 1]);
+    if (steps.size() < 3) return false;
+    const auto [least, most] = std::ranges::minmax(std::span(steps).subspan(1));
+    return steps[0] >= 0 ? least >= 0 && steps[0] <= most : most <= 0 && steps[0] >= least;
+  };
+  return !columns.empty() && std::ranges::all_of(columns, goesOn);
+}
+
 /// Whether the first row has amounts over others, and nothing that names a column of them. Numbers that rise
-/// from column to column may do so, as sizes in one unit.
+/// from column to column may do so, as sizes in one unit, if they do not go on below.
 bool StartsWithAmounts(const Cells& cells) {
   std::set<int32_t> columns;  // that have numbers below the first row
   for (zqTableCell* cell : cells)
@@ -546,7 +590,7 @@ bool StartsWithAmounts(const Cells& cells) {
   std::set<std::wstring> units;
   bool headed = false;  ///< the numbers of the first column
   for (zqTableCell* cell : cells) {
-    zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
     if (cell->m_rowIndex != 0 || !columns.contains(cell->m_colIndex) || text.length() == 0 || IsDash(*cell))
       continue;
     if (cell->m_colIndex == 0) {
@@ -558,10 +602,9 @@ bool StartsWithAmounts(const Cells& cells) {
     for (const wchar_t c : View(text))
       if (IsOneOf(c, L"%$\u20AC\u00A3")) unit += c;
     units.insert(unit);
-    text.Replace(L',', L'.');
-    amounts.push_back(std::wcstod(text, nullptr));
+    amounts.push_back(AmountOf(text));
   }
-  return (amounts.size() == 1 && !headed) || units.size() > 1 ||
+  return (amounts.size() == 1 && !headed) || units.size() > 1 || GoOnBelow(cells) ||
          std::ranges::adjacent_find(amounts, std::greater_equal<>()) != amounts.end();
 }
 
@@ -591,13 +634,13 @@ void RunSimpleChecks(zqTable& table, const Cells& cells) {
                   CheckCellDimensions(cells),
                   {AreWordsOverNumbers(cells, SlotsOf(*cells.front()).bottom - 1), AreRowsNamed(cells)},
                   {NamesColumns(table, cells, 0), NamesStandOut(table, cells)},
+                  {ListWithoutHeads(cells).has_value(), false},
                   {LeavesCornerEmpty(table, cells), false},
                   {IsFirstRowRuledOff(table), false},
-                  CheckCellProjections(table),
                   CheckCellBorders(table, cells)};
-  // The height of a row and its lines may come from the text in it, and a value may be missing in the corner.
+  // The lines of a row may come from the text in it, and a value may be missing in the corner.
   if (ReadsAsData(cells, 0) || StartsWithAmounts(cells))
-    for (Vote& vote : std::span(votes).last(4)) vote.row = false;
+    for (Vote& vote : std::span(votes).last(3)) vote.row = false;
   if (RecursBelow(cells))
     for (Vote& vote : votes) vote.row = false;
   // So may the width of a column that has text instead of names.
@@ -728,38 +771,6 @@ void HeadRepeatedNames(const zqTable& table, const Cells& cells) {
   for (auto& [index, row] : rows)
     if (index > 0 && std::ranges::equal(row, heads, repeats))
       for (zqTableCell* cell : row) SetHeader(*cell, true);
-}
-
-/// The first column of a list that goes on beside itself without heads: its first row has values, where those
-/// of the columns before it have names, and then come the same kinds of values in the same order.
-std::optional<int32_t> ListWithoutHeads(const Cells& cells) {
-  struct Column {
-    bool named = false, amount = false;
-    int32_t numbers = 0;  ///< more than words, below the first row
-  };
-  std::map<int32_t, Column> columns;
-  for (zqTableCell* cell : cells) {
-    Column& column = columns[cell->m_colIndex];
-    if (cell->m_rowIndex != 0) {
-      if (cell->FirstKid()) column.numbers += CheckIfNumber(*cell) ? 1 : -1;
-    } else if (cell->m_colSpan > 1 || !cell->FirstKid()) {
-      return std::nullopt;
-    } else {
-      column.amount = IsAmount(View(Trimmed(WideTextOf(*cell))));
-      column.named = !CheckIfNumber(*cell);
-    }
-  }
-  const auto start = std::ranges::find_if(columns, [](const auto& column) { return column.second.amount; });
-  const auto width = std::distance(start, columns.end());
-  if (width < 2 || width > std::distance(columns.begin(), start)) return std::nullopt;
-  int32_t numbers = 0, words = 0;
-  for (auto own = start, other = columns.begin(); own != columns.end(); ++own, ++other) {
-    const bool number = own->second.numbers > 0;
-    if (number != (other->second.numbers > 0) || number != own->second.amount || !other->second.named)
-      return std::nullopt;
-    ++(number ? numbers : words);
-  }
-  return numbers > 0 && words > 0 ? std::optional(start->first) : std::nullopt;
 }
 
 /// Whether the columns are several lists side by side: the head of the first column recurs beside it, or
