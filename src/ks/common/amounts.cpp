@@ -9,8 +9,6 @@ namespace {
 
 constexpr std::wstring_view kBlanks = L" \u00A0\u2009\u202F";
 
-bool IsCurrencySign(wchar_t c) { return IsOneOf(c, L"$\u00A3\u00A5") || (c >= 0x20A0 && c <= 0x20CF); }
-
 std::wstring_view WithoutBlanks(std::wstring_view text) {
   text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
   return text.substr(std::min(text.find_first_not_of(kBlanks), text.size()));
@@ -59,6 +57,8 @@ bool HasUnit(const Amount& amount) {
 }
 
 }  // namespace
+
+bool IsCurrencySign(wchar_t c) { return IsOneOf(c, L"$\u00A3\u00A5") || (c >= 0x20A0 && c <= 0x20CF); }
 
 bool IsQuantity(std::wstring_view text) {
   constexpr size_t kDigitsOfDay = 2;

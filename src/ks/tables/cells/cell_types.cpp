@@ -7,12 +7,14 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <span>
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/word_count.h"
+#include "ks/common/amounts.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -79,8 +81,9 @@ bool CheckIfNumber(zqTableCell& cell) {
 
 /// As amounts do, also with a sign before them or a unit behind them.
 bool BeginsWithNumber(std::wstring_view text) {
-  const size_t start = text.find_first_not_of(L"$\u20AC\u00A3<>~+-\u2212( ");
-  return start != text.npos && IsPlainDigit(text[start]);
+  const auto start = std::ranges::find_if_not(
+      text, [](wchar_t c) { return IsCurrencySign(c) || IsOneOf(c, L"<>~+-\u2212( \u00A0"); });
+  return start != text.end() && IsPlainDigit(*start);
 }
 
 // --- Tables of numbers
@@ -206,38 +209,81 @@ bool AreWordsOverNumbers(const Cells& cells, int32_t row) {
   return std::ranges::count_if(columns, heads) > std::max(numbersOnTop, units ? 1 : 0);
 }
 
-/// Whether the first column names what the others tell of: most rows have a name of their own, and beside it
-/// stand no further names but numbers, such as "100 million", what recurs in its column, or longer texts.
+/// A number or a date, which may only count a row.
+bool IsRowNumber(zqTableCell& cell) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(cell));
+  return cell.m_colSpan <= 1 && !HasLetter(View(text)) && std::ranges::any_of(View(text), IsPlainDigit);
+}
+
+/// The column in which the names of the rows stand: the first, or the one behind it where the first counts
+/// the rows or numbers their goods, or has dates that recur, and few names beside them do.
+int32_t ColumnOfNames(const Cells& cells) {
+  int32_t numbers = 0, others = 0;
+  bool onlyDigits = true, hasValues = false;
+  std::set<std::wstring> firsts;
+  std::map<std::wstring, int32_t> names;
+  for (zqTableCell* cell : cells) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
+    if (text.length() == 0) continue;
+    if (cell->m_colIndex > 1) {
+      hasValues = true;
+    } else if (cell->m_colIndex == 1) {
+      const bool isName = HasLetter(View(text)) && !BeginsWithNumber(View(text)) && !IsSentence(View(text));
+      if (isName) ++names[std::wstring(View(text))];
+    } else if (IsRowNumber(*cell)) {
+      ++numbers;
+      onlyDigits &= std::ranges::all_of(View(text), IsPlainDigit);
+      firsts.emplace(View(text));
+    } else {
+      ++others;
+    }
+  }
+  const auto unique = std::ranges::count(names | std::views::values, 1);
+  const bool countsRows = onlyDigits || std::ssize(firsts) < numbers;
+  return hasValues && countsRows && numbers > 1 && numbers >= 2 * others && 2 * unique > numbers ? 1 : 0;
+}
+
+/// Whether most rows have a name of their own, and behind it a column of values, which are no further names
+/// but numbers, such as "100 million", words that recur, or longer texts.
 bool AreRowsNamed(const Cells& cells) {
+  struct Column {
+    int64_t values = 0, numbers = 0, length = 0;
+    std::map<std::wstring, int32_t> words{};
+  };
+  const int32_t first = ColumnOfNames(cells);
   std::map<int32_t, std::wstring> firsts;  // by rows
   std::set<int32_t> rows;
-  std::map<std::pair<int32_t, std::wstring>, int32_t> words;  // by columns
-  int64_t values = 0, numbers = 0, valueLength = 0, nameLength = 0;
+  std::map<int32_t, Column> columns;
   for (zqTableCell* cell : cells) {
-    if (cell->m_rowIndex == 0 || cell->FirstKid() == nullptr) continue;
+    if (cell->m_rowIndex == 0 || cell->m_colIndex < first || cell->FirstKid() == nullptr) continue;
     const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*cell));
     const bool number = IsDash(*cell) || BeginsWithNumber(View(text));
-    if (cell->m_colIndex == 0) {
+    if (cell->m_colIndex == first) {
       if (!number && !IsSentence(View(text))) firsts.emplace(cell->m_rowIndex, View(text));
       continue;
     }
     rows.insert(cell->m_rowIndex);
-    ++values;
-    valueLength += text.length();
+    Column& column = columns[cell->m_colIndex];
+    ++column.values;
+    column.length += text.length();
     if (number)
-      ++numbers;
+      ++column.numbers;
     else
-      ++words[{cell->m_colIndex, std::wstring(View(text))}];
+      ++column.words[std::wstring(View(text))];
   }
+  int64_t nameLength = 0;
   std::set<std::wstring_view> names;
   for (const auto& [row, name] : firsts)
     if (rows.contains(row) && names.insert(name).second) nameLength += std::ssize(name);
-  int64_t recurring = 0;
-  for (const auto& [word, count] : words)
-    if (count > 1) recurring += count;
-  return 2 * names.size() > rows.size() &&
-         (2 * (numbers + recurring) > values ||
-          2 * valueLength * std::ssize(names) > 3 * nameLength * values);  // by half, on the average
+  const auto hasValues = [&](const auto& entry) {
+    const Column& column = entry.second;
+    int64_t recurring = 0;
+    for (const auto& [word, count] : column.words)
+      if (count > 1) recurring += count;
+    return 2 * (column.numbers + recurring) > column.values ||
+           2 * column.length * std::ssize(names) > 3 * nameLength * column.values;  // by half, on the average
+  };
+  return 2 * names.size() > rows.size() && std::ranges::any_of(columns, hasValues);
 }
 
 /// Names of columns stand beside an empty corner, over rows that all have a name of their own. What goes on
@@ -798,6 +844,27 @@ bool AreListsSideBySide(const Cells& cells) {
   return true;
 }
 
+/// Beside values a row has one name: words behind it are values too, unless names have several rows in
+/// common.
+void KeepOneNameToARow(const Cells& cells) {
+  std::map<int32_t, Cells> rows;
+  for (zqTableCell* cell : cells) {
+    if (cell->FirstKid() == nullptr) continue;
+    if (cell->m_colIndex == 0 && cell->m_rowSpan > 1) return;
+    rows[cell->m_rowIndex].push_back(cell);
+  }
+  const bool numbered = ColumnOfNames(cells) > 0, named = numbered && AreRowsNamed(cells);
+  for (auto& [index, row] : rows) {
+    const auto heads = std::ranges::count_if(row, &zqTableCell::m_header);
+    if (!(named || row.front()->m_header) || row.front()->m_colIndex > 0 || heads == std::ssize(row) ||
+        (index == 0 && heads > 1))
+      continue;
+    const size_t name =
+        numbered && row.size() > 1 && row[1]->m_colIndex == 1 && IsRowNumber(*row.front()) ? 1 : 0;
+    for (size_t i = 0; i < row.size(); ++i) SetHeader(*row[i], i == name);
+  }
+}
+
 /// Whether a first cell is empty or has nothing but bullets.
 bool IsNameless(zqTableCell& cell) {
   if (cell.FirstKid() == nullptr) return true;
@@ -874,6 +941,7 @@ void Classify(zqTable& table) {
   }
   EnsureDataFollowsData(cells, neighbours);
   CheckFirstRow(cells);
+  KeepOneNameToARow(cells);
   UnheadNameless(table, cells);
   HeadSubheadings(table, cells);
   HeadNamesBelowTitles(table, cells);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
@@ -67,30 +68,36 @@ bool HasRestOfRows(const zqTblData& second, const zqTblData& first) {
          (second.m_firstRow.front().empty() || second.m_firstRow.front() != first.m_firstRow.front());
 }
 
+/// Which cell names a row of values. Before it there may be the row's number.
+std::optional<size_t> NameInRow(zqTableRow& row) {
+  const std::vector<zqTableCell*> cells = CellsUnder(row);
+  const auto name = std::ranges::find_if(cells, &zqTableCell::m_header);
+  if (name == cells.end() || std::next(name) == cells.end() || (*std::next(name))->m_header)
+    return std::nullopt;
+  return static_cast<size_t>(name - cells.begin());
+}
+
 /// Makes the first row of a piece that goes on data, but for the name of the row. Only some of its words made
 /// it a head.
 void ContinueWithData(zqTable& piece) {
   const std::vector<zqTableRow*> rows = RowsUnder(piece);
-  const auto named = std::ranges::count_if(rows, [](zqTableRow* row) {
-    const std::vector<zqTableCell*> cells = CellsUnder(*row);
-    return !cells.empty() && cells.front()->m_header;
-  });
-  std::vector<zqTableCell*> cells = CellsUnder(*rows.front());
+  const std::vector<zqTableCell*> cells = CellsUnder(*rows.front());
   if (cells.size() < 2 || !std::ranges::all_of(cells, &zqTableCell::m_header)) return;
-  for (zqTableCell* cell : cells) SetHeader(*cell, cell == cells.front() && named > 1);
+  std::optional<size_t> name;
+  for (size_t i = 1; i < rows.size() && !name; ++i) name = NameInRow(*rows[i]);
+  for (size_t i = 0; i < cells.size(); ++i) SetHeader(*cells[i], name == i);
 }
 
-/// Makes the first cell of a piece that is a single row its name, as in the rows before it. One row alone
-/// does not show that it has a name.
+/// Makes a cell of a piece that is a single row its name, as in the rows before it. One row alone does not
+/// show that it has a name.
 void NameSingleRow(zqTable& first, zqTable& piece) {
-  const auto isNamed = [](zqTableRow* row) {
-    const std::vector<zqTableCell*> cells = CellsUnder(*row);
-    return cells.size() > 1 && cells[0]->m_header && !cells[1]->m_header;
-  };
   const std::vector<zqTableRow*> before = RowsUnder(first), rows = RowsUnder(piece);
-  if (rows.size() != 1 || std::ranges::count_if(before, isNamed) < 2 || !isNamed(before.back())) return;
-  if (const std::vector<zqTableCell*> cells = CellsUnder(*rows.front()); cells.size() > 1)
-    SetHeader(*cells.front(), true);
+  if (before.empty() || rows.size() != 1) return;
+  const std::optional<size_t> name = NameInRow(*before.back());
+  const auto isNamedSo = [&](zqTableRow* row) { return NameInRow(*row) == name; };
+  if (!name || std::ranges::count_if(before, isNamedSo) < 2) return;
+  if (const std::vector<zqTableCell*> cells = CellsUnder(*rows.front()); cells.size() > *name + 1)
+    SetHeader(*cells[*name], true);
 }
 
 /// Whether the page has cut a row, whose rest begins the next one: a sentence goes on in one of its cells, or
