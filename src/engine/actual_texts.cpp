@@ -64,8 +64,9 @@ bool LeaveElement(const std::vector<zqTextRun*>& runs) {
   zqCSO* const parent = runs.front()->Parent();
   if (!parent->IsOfType(zqTypeContainer)) return true;
   auto* const span = static_cast<zqContainer*>(parent);
-  if (std::string_view(span->GetTag()) != "DirectEntrySpan" || !span->HasDirectKey(zqKeyActualText))
-    return true;
+  const std::string_view tag = span->GetTag();
+  // Round one run it has the first of these tags, round several the second.
+  if ((tag != "DirectEntrySpan" && tag != "Span") || !span->HasDirectKey(zqKeyActualText)) return true;
   for (zqCSO* kid = span->FirstKid(true); kid != nullptr; kid = kid->Next(true)) {
     const bool blank = kid->IsOfType(zqTypeTextRun) && static_cast<zqTextRun*>(kid)->m_contentChars == 0;
     if (!blank && std::find(runs.begin(), runs.end(), kid) == runs.end()) return true;

@@ -235,6 +235,16 @@ class NoHarm(unittest.TestCase):
                      "BT /F1 12 Tf 20 80 Td (I) Tj /Span<</ActualText(N)>>BDC (n) Tj EMC [450 (FO)] TJ ET"))
         self.assertRegex(self.text, r"The flag of Spain flies.\s+IN\s?FO")
 
+    def test_a_vowel_parts_no_word_from_the_right(self):
+        """The letter with the mark above it has a text of its own, as browsers write it."""
+        self.tag(pdf("BT /F2 12 Tf 20 100 Td (#\") Tj /Span<</ActualText<FEFF05D105B7>>>BDC 14.4 0 Td ($) Tj 0 0 Td (!) Tj EMC "
+                     "7.2 0 Td (\"#) Tj ET",
+                     type3([("a", 7), ("b", 7), ("c", 7), ("mark", 8)], "/Resources<<>>/ToUnicode 9 0 R"), BLOCK,
+                     stream("0 0 100 750 400 800 d1 100 750 300 50 re f"),
+                     to_unicode(["<21> <05D1>", "<22> <05D0>", "<23> <05D2>", "<24> <05B7>"]), fonts="/F2 6 0 R"))
+        self.assertEqual(self.source.count("/MCID "), 1)
+        self.assertNotIn("/ActualText", self.source)
+
     def test_names_with_a_number_sign(self):
         self.tag(pdf(LINE, catalog="/Private<</#23Sq[/a#23b]>>"))
         self.assertRegex(self.written, rb"/#23Sq \[ /a#23b \]")
