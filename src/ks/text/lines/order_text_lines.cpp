@@ -14,6 +14,7 @@
 #include "model/obj_iter.h"
 #include "model/paragraph.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -40,6 +41,10 @@ void SelectInto(std::vector<Candidate>& sorted, std::vector<Candidate> group) {
   }
 }
 
+bool StandsBefore(zqTextLine& line, zqTextLine& other) {
+  return line.End() <= line.Start(&other.m_visRect) && AreInRow(line, other);
+}
+
 /// What stands first in its row is read first, also where its baseline is lower, as that of a title is than
 /// the small letters at its end; but it does not break into a sentence that began in a row above.
 void ReadAlongRows(std::vector<Candidate>& sorted) {
@@ -47,8 +52,7 @@ void ReadAlongRows(std::vector<Candidate>& sorted) {
   for (size_t i = 1; i < sorted.size(); ++i) {
     zqTextLine& line = lineAt(i);
     size_t place = i;
-    for (size_t at = i;
-         at-- > 0 && line.End() <= line.Start(&lineAt(at).m_visRect) && AreInRow(line, lineAt(at));)
+    for (size_t at = i; at-- > 0 && StandsBefore(line, lineAt(at));)
       if (at == 0 || !SentenceGoesOn(lineAt(at - 1), lineAt(at))) place = at;
     const auto begin = sorted.begin();
     std::rotate(begin + static_cast<ptrdiff_t>(place), begin + static_cast<ptrdiff_t>(i),
@@ -145,9 +149,14 @@ bool zqOrderTextLines::OrderTextLines(zqCSO* container) {
 }
 
 bool zqOrderTextLines::OrderCell(zqCSO& cell) {
+  // Words that were drawn against their reading, with numbers between them, are in no row in that order.
+  const bool reversed = std::ranges::any_of(zqRunsOf(cell), &zqTextRun::m_reversedChars);
   std::vector<zqCSO*> lines;
   for (zqCSO* line : zqKids(cell, zqTypeTextLine)) {
-    const auto below = std::ranges::find_if(lines, [&](zqCSO* other) { return StandsAbove(*line, *other); });
+    const auto below = std::ranges::find_if(lines, [&](zqCSO* other) {
+      return StandsAbove(*line, *other) ||
+             (reversed && StandsBefore(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*other)));
+    });
     if (below != lines.end() && !(*below)->InsertBefore(line)) return false;
     lines.insert(below, line);
   }

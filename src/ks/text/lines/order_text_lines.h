@@ -5,7 +5,8 @@
 /// row. Baselines up to a thirtieth of an inch apart make one row.
 ///
 /// The lines of a table cell stay in the order in which they were drawn, which keeps texts whole that stand
-/// beside each other in it. A line that was drawn after one below it is read before that.
+/// beside each other in it. A line that was drawn after one below it is read before that, and text that was
+/// drawn against its reading is put along its row.
 ///
 /// A paragraph also learns how many lines come before it.
 class zqOrderTextLines : public zqKS {
