@@ -39,7 +39,17 @@ zqScript ScriptOfLetter(wchar_t c) {
 
 /// By zqScript.
 constexpr std::array<std::string_view, 11> kLanguages = {"el", "he", "th", "ja", "ko", "zh",
-                                                         "ar", "ru", "",   "",   ""};
+                                                         "ar", "",   "",   "",   ""};
+
+/// A text may be in any language whose alphabet has all its letters.
+constexpr struct {
+  std::string_view language;
+  std::wstring_view letters;
+} kCyrillicAlphabets[] = {
+    {"ru", L"абвгдеёжзийклмнопрстуфхцчшщъыьэюя"}, {"uk", L"абвгґдеєжзиіїйклмнопрстуфхцчшщьюя"},
+    {"be", L"абвгдеёжзійклмнопрстуўфхцчшыьэюя"},  {"bg", L"абвгдежзийклмнопрстуфхцчшщъьюя"},
+    {"sr", L"абвгдђежзијклљмнњопрстћуфхцчџш"},    {"mk", L"абвгдѓежзѕијклљмнњопрстќуфхцчџш"},
+};
 
 /// As many for each language, so that none wins by their number.
 struct CommonWords {
@@ -90,6 +100,8 @@ std::wstring_view CommonWordsOf(std::string_view code) {
 zqScript ScriptOfLanguage(std::string_view code) {
   const auto* const only = std::ranges::find(kLanguages, WithoutCountry(code));
   if (only != std::end(kLanguages)) return static_cast<zqScript>(only - std::begin(kLanguages));
+  for (const auto& [language, letters] : kCyrillicAlphabets)
+    if (language == WithoutCountry(code)) return zqScript::kCyrillic;
   return ScriptOf(CommonWordsOf(code));
 }
 
@@ -131,6 +143,18 @@ zqScript ScriptOf(std::wstring_view text) {
 }
 
 std::string_view LanguageOfScript(zqScript script) { return kLanguages[static_cast<size_t>(script)]; }
+
+std::string_view LanguageOfAlphabet(std::wstring_view text) {
+  std::string_view only;
+  for (const auto& [language, letters] : kCyrillicAlphabets) {
+    const bool hasAll = std::ranges::all_of(text, [&](wchar_t c) {
+      return ScriptOfLetter(c) != zqScript::kCyrillic || letters.find(SmallLetterOf(c)) != letters.npos;
+    });
+    if (hasAll && !only.empty()) return {};
+    if (hasAll) only = language;
+  }
+  return only;
+}
 
 std::string_view LanguageOfCommonWords(std::wstring_view text) {
   std::array<int32_t, std::size(kCommonWords)> known{}, letters{};

@@ -26,6 +26,9 @@ zqScript ScriptOf(std::wstring_view text);
 std::string_view LanguageOfScript(zqScript script);
 inline bool IsOfOneLanguage(zqScript script) { return script <= zqScript::kHangul; }
 
+/// The only language that has all the Cyrillic letters of a text; empty where several have them, or none.
+std::string_view LanguageOfAlphabet(std::wstring_view text);
+
 /// The language whose commonest words a text has, for texts that no dictionary knows; empty when there are
 /// too few.
 std::string_view LanguageOfCommonWords(std::wstring_view text);

@@ -2371,6 +2371,8 @@ INSTANTIATE_TEST_SUITE_P(Documents, HeardLanguage,
                                          LanguageCase{"ja-JP", "平成三十年度事業報告書", "", "INDEX",
                                                       "ja-JP ja-JP "},
                                          LanguageCase{"", "Годовой отчёт", "", "ВВЕДЕНИЕ", "ru ru "},
+                                         LanguageCase{"", "Пломба", "", "ПОЉЕ", "  "},
+                                         LanguageCase{"", "Вађење зуба", "sr", "ЦЕНЕ", "sr sr "},
                                          // Nobody here would know Estonian text from any other.
                                          LanguageCase{"et-EE", "The text", "en", "EESSÕNA", "en et-EE "}));
 

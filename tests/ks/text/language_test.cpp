@@ -77,6 +77,17 @@ TEST(Language, IsThatOfTheScriptWhereOnlyOneHasIt) {
   for (const auto& c : cases) EXPECT_STREQ(LanguageIn(c.text), c.expected) << c.text;
 }
 
+TEST(Language, IsTheOnlyOneWhoseAlphabetHasAllLetters) {
+  const struct {
+    const char *text, *expected;
+  } cases[] = {
+      {"Вађење зуба", "sr"},           {"Поправка на заби, ќе ви се јавиме", "mk"},
+      {"Дитяча стрижка їжачка", "uk"}, {"Выдача билетов", "ru"},
+      {"Ён быў на рынку", "be"},       {"Замена вентила", ""},
+  };
+  for (const auto& c : cases) EXPECT_STREQ(LanguageIn(c.text), c.expected) << c.text;
+}
+
 TEST(Language, IsThatOfTheCommonestWordsWithoutADictionary) {
   const struct {
     const char *text, *expected;

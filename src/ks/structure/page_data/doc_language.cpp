@@ -45,7 +45,7 @@ std::string CommonestLanguage(const std::vector<Text>& texts, const std::string&
 
 /// Titles have too few words to tell Persian from Arabic, and Japanese ones may look Chinese. They are in the
 /// language of the other texts in their letters.
-void NameShortTexts(std::vector<Text>& texts, std::string_view named) {
+void NameShortTexts(std::vector<Text>& texts, const std::wstring& together, std::string_view named) {
   for (const zqScript script :
        {zqScript::kChinese, zqScript::kArabic, zqScript::kCyrillic, zqScript::kOther}) {
     if (!named.empty() && IsWrittenIn(named, script)) continue;
@@ -53,6 +53,7 @@ void NameShortTexts(std::vector<Text>& texts, std::string_view named) {
       return IsKnownLanguage(other) && IsWrittenIn(other, script);
     });
     if (language.empty()) language = LanguageOfScript(script);
+    if (language.empty() && script == zqScript::kCyrillic) language = LanguageOfAlphabet(together);
     for (Text& text : texts) {
       if (text.language.empty() && text.script == script) text.language = language;
     }
@@ -82,7 +83,7 @@ bool zqFindDocLanguage::Process(zqCSO* document) {
   if (m_session == nullptr) return SetError(zqStatusNoObject);
   FindDocKeepers();
   std::vector<Text> texts;
-  std::wstring withoutLanguage;
+  std::wstring withoutLanguage, inOtherLetters;
   for (auto* paragraph : zqCollect<zqParagraph>(*document, zqTypeParagraph)) {
     const auto* const record = static_cast<const zqPGData*>(RecordOf(*paragraph));
     zqTmpStr<char> language;
@@ -91,10 +92,10 @@ bool zqFindDocLanguage::Process(zqCSO* document) {
         !isNamed && record != nullptr ? record->m_unicode.Get() : zqTmpStr<wchar_t>();
     texts.push_back({paragraph, std::string(View(language)), record != nullptr ? record->m_lineCount : 1,
                      ScriptOf(View(text)), paragraph->m_ocId == 0 && (isNamed || MayTellLanguage(text))});
-    if (texts.back().script == zqScript::kLatin) withoutLanguage.append(View(text)) += L' ';
+    (texts.back().script == zqScript::kLatin ? withoutLanguage : inOtherLetters).append(View(text)) += L' ';
   }
   zqTmpStr<char>& named = m_session->m_doc.m_language;
-  NameShortTexts(texts, View(named));
+  NameShortTexts(texts, inOtherLetters, View(named));
 
   // Texts without a language of their own are looked at as one, as each may be too short. Against what the
   // document says they are no proof.
