@@ -37,6 +37,8 @@ bool zqCompressTextRuns::ValidMatch(zqTextRun& first, zqTextRun& second) {
   // A blank amid a word can still be taken away at the end of a run, and no more within one.
   const bool isWithinWord = blanks > 0 && first.m_contentChars > 0 && second.m_contentChars > 0 &&
                             !first.m_recognised && !ShowsGap(first, second);
+  // Letters that are drawn against their reading go back from one word to the next, which would lie between.
+  if (first.m_reversedChars && !IsDrawnBefore(first, second)) return false;
   return AreDrawnAlike(first, second) && first.BaseLine(true) == second.BaseLine(true) && blanks <= 1 &&
          !isWithinWord && (first.m_numCharRects == 0) == (second.m_numCharRects == 0) &&
          ShouldCombine(first, second, false);
