@@ -87,8 +87,11 @@ void TellOf(zqCSO& leader, zqCSO& block, const std::vector<zqTextRun*>& page,
       std::none_of(first, last, [&](const zqTextRun* dots) { return HasField(*dots, fields); });
   // The number of an item says nothing else.
   if (isGap) (isNamed ? before : *last)->AddGap(!isNamed);
-  if (before != nullptr && last != runs.end() && (isGap || !View(before->m_text).ends_with(' ')))
-    before->m_appendSpace = true;
+  if (before == nullptr || last == runs.end()) return;
+  // Letters from the right stand as they were drawn: the first of them is read last.
+  auto end = first - 1;
+  while (end != runs.begin() && GoesOnAsDrawn(*end[-1], **end)) --end;
+  if (isGap || !View((*end)->m_text).ends_with(' ')) (*end)->m_appendSpace = true;
 }
 
 }  // namespace
