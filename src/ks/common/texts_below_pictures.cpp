@@ -13,23 +13,6 @@
 
 namespace {
 
-/// The size of the letter in the middle, were all of them put in a row by their size.
-float SizeOfText(std::span<zqTextLine* const> lines) {
-  std::vector<std::pair<float, size_t>> sizes;
-  size_t left = 0;
-  for (zqTextLine* line : lines) {
-    sizes.emplace_back(line->AverageScaleY(), View(WideTextOf(*line)).size());
-    left += sizes.back().second;
-  }
-  std::ranges::sort(sizes);
-  left /= 2;
-  for (const auto& [size, length] : sizes) {
-    if (length > left) return size;
-    left -= length;
-  }
-  return 0;
-}
-
 /// The nearest line below; null when there is none.
 const zqTextLine* NextBelow(const zqTextLine& line, std::span<zqTextLine* const> page) {
   const zqTextLine* nearest = nullptr;
@@ -48,6 +31,22 @@ bool BeginsItem(const zqTextLine* line) {
 }
 
 }  // namespace
+
+float SizeOfText(std::span<zqTextLine* const> lines) {
+  std::vector<std::pair<float, size_t>> sizes;
+  size_t left = 0;
+  for (zqTextLine* line : lines) {
+    sizes.emplace_back(line->AverageScaleY(), View(WideTextOf(*line)).size());
+    left += sizes.back().second;
+  }
+  std::ranges::sort(sizes);
+  left /= 2;
+  for (const auto& [size, length] : sizes) {
+    if (length > left) return size;
+    left -= length;
+  }
+  return 0;
+}
 
 bool BeginsCaption(const zqCSO& line) {
   return CaptionOf(View(Trimmed(WideTextOf(line)))) != zqCaptionOf::kNothing;

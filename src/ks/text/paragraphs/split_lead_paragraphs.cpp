@@ -10,8 +10,10 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/word_count.h"
+#include "ks/common/scripts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/paragraph.h"
@@ -160,28 +162,27 @@ int32_t EndOfSheet(zqParagraph& paragraph) {
 /// on that stands closer than others, or fills the sheet. Behind a tab, as after "Copies to:", one that was
 /// finished tells that none fills its line. Empty where lines are no entries.
 std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines,
-                                     const std::vector<Reference>& places, int64_t wide) {
-  const bool hangs =
-      lines.size() > 2 && zqHangsAtGap(*lines[0], *lines[1]) && !zqParagraphKS::BeginsItem(*lines[0]);
-  const int32_t fewest = hangs ? 1 : 2;
+                                     const std::vector<Reference>& places, int64_t wide, int32_t fewest) {
   if (IsCentred(paragraph, lines)) return {};
   zqRect flow;
   paragraph.GetThreadRect(flow);
-  std::vector<bool> begins(lines.size()), isFull(lines.size());
+  std::vector<bool> begins(lines.size()), mayWrap(lines.size());
   int32_t finished = 0, numbered = 0, others = 0;
-  bool wraps = false;  // and a full line need not be finished
+  bool wraps = false;  // and a full line need not be finished, unless it and the next one begin alike
   bool hasSentences = EndsWithStop(View(WideTextOf(*lines.back())));
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
     const bool mayGoOn = MayGoOn(line, next);
     const int64_t in = int64_t{paragraph.Start(&next.m_visRect)} - paragraph.Start(&line.m_visRect);
     begins[i] = in <= next.Block() / 3 || !mayGoOn;
-    isFull[i] = !EndsEarly(line, next, paragraph.End(&flow));
-    wraps |= isFull[i] && mayGoOn;
+    const bool isFull = !EndsEarly(line, next, paragraph.End(&flow));
+    if (isFull && lines.size() == 2) return {};  // with no others to tell whether it goes on
+    wraps |= isFull && mayGoOn;
     const bool isNumbered =
         (BeginsWithNumber(line) && BeginsWithNumber(next) && !GoesOnWithNumber(line, next)) ||
         BeginAlike(line, next);
-    numbered += isNumbered && !isFull[i];
+    mayWrap[i] = isFull && !isNumbered;
+    numbered += isNumbered && !isFull;
     // Of a text as narrow as that the column has no room beside it.
     const bool isShort = 2 * (int64_t{paragraph.End(&line.m_visRect)} - paragraph.Start(&flow)) <
                          int64_t{RoomEnd(line, paragraph.End(&flow))} - paragraph.Start(&flow);
@@ -198,7 +199,7 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
                              : places[i - 1].DistanceTo(places[i]) > wide;
   };
   for (size_t i = 1; i < lines.size(); ++i)
-    begins[i] = begins[i] && !(wraps && isFull[i]) && !IsWordBroken(*lines[i - 1], *lines[i]) &&
+    begins[i] = begins[i] && !(wraps && mayWrap[i]) && !IsWordBroken(*lines[i - 1], *lines[i]) &&
                 (!arePoints || isPoint(i));
   return begins;
 }
@@ -288,6 +289,22 @@ bool BeginsWithTerm(zqTextLine& text, zqTextLine& before, zqTextLine& line) {
          (TermOf(text) == Term::kWithSign || EndsSentence(before) || EndsEarly(before, line));
 }
 
+/// How many lines have to be finished before others are entries, too. One tells enough behind a tab, and
+/// where only one follows, as below the name of who signs. But a title is broken where its author likes, so
+/// is a program, and a text goes on behind "see" or "for", or with the end of its sentence.
+int32_t FewestFinished(const std::vector<zqTextLine*>& lines, float textSize) {
+  constexpr float kLarger = 1.05f;
+  constexpr std::wstring_view kInPrograms = L";{}";
+  zqTextLine& first = *lines[0];
+  if (zqParagraphKS::BeginsItem(first)) return 2;
+  if (lines.size() > 2) return zqHangsAtGap(first, *lines[1]) ? 1 : 2;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(first)), next = Trimmed(WideTextOf(*lines[1]));
+  const bool goesOn = text.length() == 0 || IsOneOf(*text.LastChar(), kInPrograms) ||
+                      EndsWithCommonWord(View(text)) ||
+                      (View(next).ends_with(L'.') && !IsWholeSentence(View(next)));
+  return goesOn || BeginsSetOff(first) || first.AverageScaleY() > kLarger * textSize ? 2 : 1;
+}
+
 /// How far the lines of a paragraph stand apart.
 struct Distances {
   explicit Distances(const std::vector<Reference>& places) {
@@ -375,6 +392,7 @@ zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMas
 bool zqSplitLeadParagraphs::Initialize(zqCSO* page) {
   m_leading.Measure(*page);
   m_counted.Collect(*page);
+  m_textSize = SizeOfText(zqCollect<zqTextLine>(*page, zqTypeTextLine));
   return true;
 }
 
@@ -390,10 +408,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   const EntryEnds ends(*paragraph, lines, places, distances, m_leading);
   std::vector<bool> entries = FindHangingEntries(*paragraph, lines);
   if (entries.empty()) {
-    entries = FindEntriesOfALine(*paragraph, lines, places, distances.wide);
+    entries =
+        FindEntriesOfALine(*paragraph, lines, places, distances.wide, FewestFinished(lines, m_textSize));
     AddTerms(lines, entries);
   }
 
+  std::vector<zqParagraph*> pieces;
   size_t cut = 0;
   const auto isBelowTitle = [&](size_t next) {
     return next == cut + 1 && next + 1 < lines.size() && !BeginsItem(*lines[cut]) &&
@@ -426,8 +446,12 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     if (piece == nullptr) return false;
     piece->m_firstLine = paragraph->m_firstLine + static_cast<int32_t>(cut);
     piece->m_isListItem |= !entries.empty();
+    pieces.push_back(piece);
     cut = i;
   }
-  paragraph->m_isListItem |= cut > 0 && !entries.empty();
-  return cut == 0 || CreateNewParagraph(paragraph, static_cast<int32_t>(lines.size() - cut), 100) != nullptr;
+  if (cut == 0) return true;
+  // Each piece is a text of its own now, in which the others no longer hide what its lines are.
+  paragraph->m_isListItem |= !entries.empty();
+  pieces.push_back(CreateNewParagraph(paragraph, static_cast<int32_t>(lines.size() - cut), 100));
+  return std::ranges::all_of(pieces, [&](zqParagraph* piece) { return piece != nullptr && Process(piece); });
 }

@@ -15,4 +15,5 @@ class zqSplitLeadParagraphs : public zqParagraphKS {
  private:
   zqSentenceLeading m_leading;
   zqCountedTexts m_counted;
+  float m_textSize = 0;  ///< on the page
 };
