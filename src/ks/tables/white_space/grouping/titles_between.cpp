@@ -86,11 +86,10 @@ bool IsTable(zqWSTPage& page, std::span<const zqWSTLine> rows, std::span<const z
 }
 
 /// The rows of a region, and then those of the region below it.
-zqLineMatrix RowsFrom(zqCSO& region, int32_t& own) {
+zqLineMatrix RowsFrom(zqCSO& region) {
   zqLineMatrix rows = CollectTextLines(UprightLines(region));
-  own = RowCount(rows);
   zqCSO* next = region.Next();
-  if (own == 0 || !next || !next->IsOfType(zqTypeRegion)) return rows;
+  if (rows.empty() || !next || !next->IsOfType(zqTypeRegion)) return rows;
   for (zqWSTLine& row : CollectTextLines(UprightLines(*next))) {
     if (row.bounds.top < rows.back().bounds.bottom) break;
     rows.push_back(std::move(row));
@@ -132,41 +131,48 @@ bool MayBeTitle(const zqLineMatrix& matrix, int32_t row) {
          });
 }
 
-bool LookAlike(const zqWSTLine& title, const zqWSTLine& other) {
-  constexpr float kSameSize = 0.02f;
-  zqTextLine &a = *title.lines[0].line, &b = *other.lines[0].line;
-  return std::abs(a.AverageScaleY() - b.AverageScaleY()) <= kSameSize * a.AverageScaleY() &&
-         IsBold(title.lines[0]) == IsBold(other.lines[0]) && !a.ColorDiffersFrom(&b);
-}
-
-/// Whether a bold text stands by itself over a name and what belongs to it, as "Tea" over "Green 3.50" or
-/// "Languages" over "Swedish fluent". Several values belong to columns, which may have their names above all
-/// titles.
-bool IsOverValues(const zqLineMatrix& matrix, int32_t row) {
-  const zqWSTLine &title = matrix[row], &below = matrix[row + 1];
-  return title.lines.size() == 1 && IsBold(title.lines[0]) && below.lines.size() == 2 && HasCells(below) &&
-         std::ranges::none_of(below.lines, IsBold) &&
-         Apart(FirstOf(below).rect.left, title.bounds.left) <= title.height;
-}
-
 bool IsBelowBlank(const zqLineMatrix& matrix, int32_t row) {
   return matrix[row].bounds.top - matrix[row - 1].bounds.bottom >
          matrix[row + 1].bounds.top - matrix[row].bounds.bottom;
 }
 
-/// Below a blank, and like another one that is over the first of the rows or below a blank, too: neither is
-/// one of them.
-bool IsOneOfSeveralTitles(const zqLineMatrix& matrix, int32_t row) {
-  if (!IsOverValues(matrix, row) || !IsBelowBlank(matrix, row)) return false;
-  for (int32_t other = 0; other + 1 < RowCount(matrix); ++other)
-    if (other != row && IsOverValues(matrix, other) && LookAlike(matrix[other], matrix[row]) &&
-        (other == 0 || !HasCells(matrix[other - 1]) || IsBelowBlank(matrix, other)))
-      return true;
-  return false;
+/// Whether a text stands by itself, below a blank or above all, and looks like neither the lines next to it,
+/// as those of a paragraph do, nor any text in the rows with cells.
+bool MayHeadSection(const zqLineMatrix& matrix, int32_t row) {
+  const std::vector<zqWSTText>& title = matrix[row].lines;
+  return title.size() == 1 && !LookAlike(title[0], FirstOf(matrix[row + 1])) &&
+         (row == 0 || (!LookAlike(title[0], FirstOf(matrix[row - 1])) &&
+                       (!HasCells(matrix[row - 1]) || IsBelowBlank(matrix, row)))) &&
+         std::ranges::none_of(matrix, [&](const zqWSTLine& other) {
+           return HasCells(other) && std::ranges::any_of(other.lines, [&](const zqWSTText& cell) {
+                    return LookAlike(title[0], cell);
+                  });
+         });
+}
+
+/// Those over a name and what belongs to it, as "Tea" over "Green 3.50" or "Languages" over "Swedish fluent".
+/// Several values belong to columns, which may have their names above all titles.
+std::vector<zqWSTText> TitlesOverValues(const zqLineMatrix& matrix) {
+  std::vector<zqWSTText> titles;
+  for (int32_t row = 0; row + 1 < RowCount(matrix); ++row) {
+    const zqWSTLine &title = matrix[row], &below = matrix[row + 1];
+    if (below.lines.size() == 2 && HasCells(below) && MayHeadSection(matrix, row) &&
+        Apart(FirstOf(below).rect.left, title.bounds.left) <= title.height)
+      titles.push_back(title.lines[0]);
+  }
+  return titles;
+}
+
+/// Where several titles on the page are over values, none that looks like them is a row of these.
+bool HeadsSection(const zqLineMatrix& matrix, int32_t row, std::span<const zqWSTText> overValues) {
+  return MayHeadSection(matrix, row) && IsBelowBlank(matrix, row) &&
+         std::ranges::count_if(
+             overValues, [&](const zqWSTText& other) { return LookAlike(matrix[row].lines[0], other); }) > 1;
 }
 
 /// Above a title there is a blank line, or above another one that looks like it.
-std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count) {
+std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
+                                  std::span<const zqWSTText> overValues) {
   std::vector<int32_t> titles, apart;
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row) {
     if (!MayBeTitle(matrix, row)) continue;
@@ -175,21 +181,23 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count) {
     if (matrix[row].bounds.top - above.bounds.bottom >= above.height) apart.push_back(row);
   }
   std::erase_if(titles, [&](int32_t row) {
-    return std::ranges::none_of(apart, [&](int32_t other) { return LookAlike(matrix[other], matrix[row]); });
+    return std::ranges::none_of(
+        apart, [&](int32_t other) { return LookAlike(matrix[other].lines[0], matrix[row].lines[0]); });
   });
   const bool none = titles.empty();
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
-    if ((none && IsTitleOfNextTable(matrix, row)) || IsOneOfSeveralTitles(matrix, row)) titles.push_back(row);
+    if ((none && IsTitleOfNextTable(matrix, row)) || HeadsSection(matrix, row, overValues))
+      titles.push_back(row);
   std::ranges::sort(titles);
   titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
   return titles;
 }
 
 /// The titles above or below the rows of a table, from the top down.
-std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region) {
-  int32_t own = 0;
-  const zqLineMatrix matrix = RowsFrom(region, own);
-  const std::vector<int32_t> rows = RowsOfTitles(matrix, own);
+std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region, std::span<const zqWSTText> overValues) {
+  const zqLineMatrix matrix = RowsFrom(region);
+  const int32_t own = RowCount(CollectTextLines(UprightLines(region)));
+  const std::vector<int32_t> rows = RowsOfTitles(matrix, own, overValues);
   const std::span<const zqWSTLine> all(matrix);
   std::vector<zqSegm> titles;
   int32_t first = 0;  // row of the table above
@@ -198,7 +206,7 @@ std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region) {
                   start = i > 0 ? rows[i - 1] + 1 : 0;
     const std::span<const zqWSTLine> upper = all.subspan(start, title - start),
                                      lower = all.subspan(title + 1, end - title - 1);
-    const bool headsRows = IsTable(page, lower, all);
+    const bool headsRows = HeadsSection(matrix, title, overValues) || IsTable(page, lower, all);
     const zqWSTLine* const head = HeadOf(all.subspan(first, title - first));
     const bool isGroup = headsRows && head && !HeadOf(all.subspan(title + 1)) && NamesColumnsOf(*head, lower);
     if (isGroup || (!headsRows && !IsTable(page, upper, all))) continue;
@@ -284,13 +292,19 @@ void SeparateTablesBelowOthers(zqWSTPage& page) {
 }
 
 void SeparateTitlesBetweenTables(zqWSTPage& page) {
-  std::vector<zqHeldObject> regions;
-  for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) regions.emplace_back(*region);
-  for (const zqHeldObject& held : regions) {
+  std::vector<zqWSTText> overValues;
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion))
+    for (const zqWSTText& title : TitlesOverValues(RowsFrom(*region)))
+      if (std::ranges::find(overValues, title.line, &zqWSTText::line) == overValues.end())
+        overValues.push_back(title);
+  std::vector<std::pair<zqHeldObject, std::vector<zqSegm>>> found;
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion))
+    if (MayHoldTable(page, *region))
+      if (std::vector<zqSegm> titles = TitlesIn(page, *region, overValues); !titles.empty())
+        found.emplace_back(*region, std::move(titles));
+  for (const auto& [held, titles] : found) {
     zqCSO* const region = page.objects.Find(held);
-    if (!region || !MayHoldTable(page, *region)) continue;
-    const std::vector<zqSegm> titles = TitlesIn(page, *region);
-    if (titles.empty()) continue;
+    if (!region) continue;
     const std::vector<zqCSO*> parts = CutAt(page, *region, titles);
     for (zqCSO* part : parts) {
       const zqLineMatrix rows = CollectTextLines(UprightLines(*part));
