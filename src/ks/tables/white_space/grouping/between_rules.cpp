@@ -363,15 +363,31 @@ bool GoesOnAbove(zqWSTPage& page, const std::vector<zqRect>& rules, const zqRect
   return false;
 }
 
+/// Without those that go on from a text to the margin, as beside the titles of a CV: what is above and below
+/// them is parted by the title.
+std::vector<zqRect> RulesBetweenRows(zqWSTPage& page) {
+  std::vector<zqRect> rules = page.rules.WholeRules();
+  std::erase_if(rules, [&](const zqRect& rule) {
+    return std::ranges::any_of(page.objects.Overlapping(rule, zqTypeRegion), [&](zqCSO* region) {
+      return std::ranges::any_of(UprightLines(*region), [&](zqTextLine* line) {
+        const zqRect text = PlaceOf(*line);
+        return Overlap(text.XProj(), rule.XProj()) &&
+               4 * Apart(Middle(text.YProj()), Middle(rule.YProj())) < text.Height();
+      });
+    });
+  });
+  return rules;
+}
+
 }  // namespace
 
 void MakeTablesPartedByRules(zqWSTPage& page) {
-  for (std::vector<zqRect> rules = page.rules.WholeRules(); !rules.empty();)
+  for (std::vector<zqRect> rules = RulesBetweenRows(page); !rules.empty();)
     PartedRows(page, rules).MakeTable();
 }
 
 void MakeTablesBetweenRules(zqWSTPage& page) {
-  const std::vector<zqRect> rules = page.rules.WholeRules();
+  const std::vector<zqRect> rules = RulesBetweenRows(page);
   for (size_t first = 0; first < rules.size();) {
     // Up to where the text keeps to columns, and how far it is from there to the next rule.
     zqRect last = rules[first++];
