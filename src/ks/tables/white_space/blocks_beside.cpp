@@ -146,6 +146,8 @@ struct Block {
                            return IsPhrase(*line) || IsContact(*line);
                          }) > std::ssize(lines);
   }
+  /// Below its title.
+  std::span<zqTextLine* const> Body() const { return std::span(lines).subspan(1); }
   /// Whether most of its rows have several cells.
   bool HasRows() const {
     constexpr int32_t kFewest = 2;
@@ -293,9 +295,24 @@ bool IsColumnOf(const Block& text, const Block& table) {
   return between > table.Rows() && std::ranges::all_of(CollectTextLines(table.lines), isBeside);
 }
 
+/// Whether below the titles of columns there are single words in the first one, which name the rows, or
+/// nothing but values in another.
+bool AreNamesWithValues(std::span<const Block> columns) {
+  const auto beginsWithLetter = [](const zqTextLine* line) {
+    return IsLetter(Trimmed(WideTextOf(*line))[0]);
+  };
+  const Block& first =
+      *std::ranges::min_element(columns, {}, [](const Block& one) { return one.place.left; });
+  return std::ranges::none_of(first.Body(), [](const zqTextLine* line) { return IsPhrase(*line); }) ||
+         std::ranges::any_of(columns, [&](const Block& column) {
+           return std::ranges::none_of(column.Body(), beginsWithLetter);
+         });
+}
+
 /// Whether texts side by side are more than cells. The columns of a table may have been written in turn, too,
-/// but then few have a sentence that goes on, they are of one length, and all have a title or none. Two lines
-/// are rather a title and what it says, and one alone is a name in large letters.
+/// but then few have a sentence that goes on, they are of one length, and all have a title or none: the name
+/// of a column, which says no more than values or single words below it. Two lines are rather a title and
+/// what it says, and one alone is a name in large letters.
 bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   constexpr float kLarge = 1.3f;
   if (blocks.size() < 2 || !std::ranges::all_of(blocks, &Block::HasWord) ||
@@ -325,7 +342,7 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   };
   const auto titles = std::ranges::count_if(blocks, &Block::HasTitle);
   return std::ranges::all_of(blocks, hasLargeTitle) || least == 2 || least < most ||
-         (titles > 0 && titles < std::ssize(blocks));
+         (titles > 0 && (titles < std::ssize(blocks) || !AreNamesWithValues(blocks)));
 }
 
 /// The texts in these columns.
