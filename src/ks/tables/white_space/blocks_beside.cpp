@@ -57,6 +57,19 @@ std::span<Band> BandsBeside(std::span<Band> bands, std::span<zqTextLine* const> 
   return bands.subspan(first, end - first);
 }
 
+/// Whether a band holds the titles of the texts side by side in the next one, written before them all.
+bool AreTitlesOf(const Band& titles, const Band& texts) {
+  const auto isTitle = [&](zqTextLine* title) {
+    return zqSortLines::IsTitleFont(title) && std::ranges::any_of(texts.lines, [&](zqTextLine* line) {
+             return Apart(PlaceOf(*line).left, PlaceOf(*title).left) < texts.lineHeight / 2;
+           });
+  };
+  return titles.lines.size() > 1 && titles.cells.Count() == std::ssize(titles.lines) &&
+         texts.cells.Count() == titles.cells.Count() && texts.lines.size() > titles.lines.size() &&
+         texts.place.top - titles.place.bottom < 2 * texts.lineHeight &&
+         std::ranges::all_of(titles.lines, isTitle);
+}
+
 std::vector<Band> BandsOf(zqCSO& region) {
   std::vector<zqTextLine*> lines = UprightLines(region);
   std::ranges::sort(lines, {}, &zqTextLine::m_serial);
@@ -103,12 +116,20 @@ std::vector<Band> BandsOf(zqCSO& region) {
     }
   }
   putBack();
-  for (Band& band : bands) {
+  const auto measure = [](Band& band) {
+    band.cells = OneDSet();
     for (zqTextLine* line : band.lines) {
       band.cells += PlaceOf(*line).XProj();
       NoteLineHeight(band.lineHeight, PlaceOf(*line).Height());
     }
     band.cells.CloseSmallGaps(band.lineHeight / 2);
+  };
+  std::ranges::for_each(bands, measure);
+  for (size_t i = 1; i < bands.size(); ++i) {
+    if (!AreTitlesOf(bands[i - 1], bands[i])) continue;
+    bands[i - 1].Add(std::move(bands[i]));
+    measure(bands[i - 1]);
+    bands.erase(bands.begin() + static_cast<ptrdiff_t>(i));
   }
   return bands;
 }
@@ -320,9 +341,13 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
     return false;
   for (const Block& table : blocks)
     if (std::ranges::any_of(blocks, [&](const Block& text) { return IsColumnOf(text, table); })) return false;
-  std::vector<std::vector<zqTextLine*>> texts;
-  for (const Block& block : blocks) texts.push_back(block.lines);
-  if (!AreWrittenInTurn(texts)) return false;
+  std::vector<std::vector<zqTextLine*>> texts, bodies;
+  for (const Block& block : blocks) {
+    texts.push_back(block.lines);
+    bodies.emplace_back(block.Body().begin(), block.Body().end());
+  }
+  // Their titles may have been written together.
+  if (!AreWrittenInTurn(texts) && !AreWrittenInTurn(bodies)) return false;
   const bool sayMore = std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
   if (tablesAreFound) return AreCentred(blocks) || sayMore;
   if (sayMore && std::ranges::any_of(blocks, &Block::HasContact)) return true;
@@ -488,8 +513,8 @@ float StepOf(const Block& block) {
 }
 
 /// Whether the lines of a text follow each other at another step than those of all others beside it. Cells of
-/// one table may do so, too, where some wrap, but then their first lines stand in rows. Where sentences go on,
-/// these tell more.
+/// one table may do so, too, where some wrap, but then their first lines stand in rows. Where sentences go
+/// on, these tell more.
 bool HasStepOfItsOwn(const Block& block, std::span<const Block> all) {
   constexpr float kClearly = 0.08f, kInRow = 4;  // of a step, and units
   const float own = StepOf(block);
