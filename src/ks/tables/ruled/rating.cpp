@@ -534,7 +534,9 @@ bool AreOfAxis(const std::vector<zqCSO*>& labels) {
 bool HoldsDiagrams(const zqTblPrototype& grid, zqCSO& page) {
   constexpr int32_t kSmallest = 3;    // lines
   constexpr int32_t kSamePlace = 80;  // percent
-  const zqObjectCache texts(ObjectsUnder(page, zqTypeTextRun));
+  std::vector<zqCSO*> words = ObjectsUnder(page, zqTypeTextRun);
+  std::erase_if(words, [](zqCSO* text) { return Trimmed(WideTextOf(*text)).length() == 0; });
+  const zqObjectCache texts(std::move(words));
   std::vector<zqCSO*> drawings = ObjectsUnder(page, zqAnyPath & ~zqAnyRule);
   std::erase_if(drawings, [&](zqCSO* path) {
     const zqRect& place = VisibleRectOf(*path);
@@ -551,7 +553,10 @@ bool HoldsDiagrams(const zqTblPrototype& grid, zqCSO& page) {
       const int32_t line = ShorterSide(VisibleRectOf(*labels.front()));
       for (zqCSO* path : drawings) {
         const zqRect& place = VisibleRectOf(*path);
-        if (cell.Contains(place, 100) && !place.Contains(cell, kSamePlace) && LongerSide(place) > 2 * line)
+        // A dashed line may be painted dash by dash, and parts the cell as other rules do.
+        const bool isRule = 4 * ShorterSide(place) < line;
+        if (cell.Contains(place, 100) && !place.Contains(cell, kSamePlace) && LongerSide(place) > 2 * line &&
+            !isRule)
           drawn.Enclose(place);
       }
       if (drawn.IsValid() && ShorterSide(drawn) >= kSmallest * line && 4 * AreaOf(drawn) >= AreaOf(cell))
