@@ -228,12 +228,15 @@ Sides GetExplicitFrame(const zqRect& r, int32_t pen) {
 }
 
 /// Whether its own colour fills what the sides enclose: they are what a paragraph's tint leaves of the
-/// cell's.
+/// cell's. Frames within a frame, as those of cells in that of their table, fill nothing.
 bool IsRestOfTint(zqRulingPage& page, const zqGraphic& graphic, const Sides& sides) {
   const zqRect hole(sides[0].bottom, sides[3].top, sides[1].right, sides[2].left);
+  const auto isFrame = [](zqCSO& fill) {
+    return fill.IsOfType(zqTypeGraphic) && PaintedSides(static_cast<zqGraphic&>(fill));
+  };
   uint64_t filled = 0;
-  for (const zqCSO* fill : page.Cache(kVectorCache).Near(hole)) {
-    if (fill != &graphic && GetColor(*fill, false) == GetColor(graphic, false))
+  for (zqCSO* fill : page.Cache(kVectorCache).Near(hole)) {
+    if (fill != &graphic && GetColor(*fill, false) == GetColor(graphic, false) && !isFrame(*fill))
       filled += hole.CommonArea(fill->m_visRect);
   }
   return filled > hole.Area() / 2;
