@@ -21,6 +21,7 @@
 #include "ks/regions/results/hierarchy.h"
 #include "ks/regions/tables_and_frames.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/tables/ruled/boxes_apart.h"
 #include "ks/tables/ruled/rating.h"
 #include "ks/text/listings/program_text.h"
 #include "model/obj_list.h"
@@ -291,7 +292,7 @@ int16_t ConvertLowConfTables(zqRegionPage& page, int32_t& framesMade, int32_t& k
   for (zqListElement *e = page.lowConfTables->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
     const zqTblPrototype& table = PayloadOf<zqTblPrototype>(e);
-    if (EvaluateLowConfTable(table)) {
+    if (EvaluateLowConfTable(table) || AreBoxesApart(table, *page.cso)) {
       if (page.tablePrototypes == nullptr) page.tablePrototypes = std::make_unique<zqList>();
       page.lowConfTables->Detach(e);
       page.tablePrototypes->Append(e);

@@ -15,6 +15,7 @@
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/running_text.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/tables/ruled/boxes_apart.h"
 
 namespace {
 
@@ -261,7 +262,7 @@ int16_t ConvertDenseIrregularStructsToFigures(zqRegionPage& page, int32_t& count
     next = e->Next();
     const zqTblPrototype& table = PayloadOf<zqTblPrototype>(e);
     const bool form = table.confidence < table.formConfidence;
-    if (!form && !EvalGraphicsInsideTable(page, table)) continue;
+    if (!form && !AreBoxesApart(table, *page.cso) && !EvalGraphicsInsideTable(page, table)) continue;
     zqGraphicElem* figure;
     if (ConvertAllGraphicsInsideToFigure(page, table.outerRect, figure) != zqStatusOK) break;
     if (figure == nullptr) continue;

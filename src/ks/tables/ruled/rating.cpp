@@ -17,6 +17,7 @@
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/grounds.h"
 #include "ks/tables/grid/prototype.h"
+#include "ks/tables/ruled/boxes_apart.h"
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
 #include "ks/text/lines/form_rows.h"
@@ -409,44 +410,6 @@ bool IsOfChart(const zqTblPrototype& grid, zqCSO& page) {
          });
 }
 
-/// Whether boxes stand apart, and lines lead from one to the next across the empty gap: steps of a diagram.
-bool HoldsSteps(const zqTblPrototype& grid, zqCSO& page) {
-  constexpr int32_t kRim = 8;  // times narrower than the grid
-  const std::vector<zqCSO*> texts = LooseTexts(&page);
-  std::vector<zqCSO*> drawings = ObjectsUnder(page, zqAnyPath);
-  std::erase_if(drawings, [&](zqCSO* path) { return !RectsOverlap(VisibleRectOf(*path), grid.outerRect); });
-  return std::ranges::any_of(zqBothLineAxes, [&](zqLineAxis axis) {
-    const auto slice = [&](int32_t n) {
-      zqRect rect;
-      grid.GetTableSlice(n, axis.horizontal, nullptr, &rect);
-      return rect;
-    };
-    // From the first to the last line that is met on the way through its middle.
-    const auto drawn = [&](int32_t n) {
-      const int32_t middle = segm::Middle(axis.Across(slice(n)));
-      zqSegm met(INT32_MAX, INT32_MIN);
-      for (zqCSO* drawing : drawings) {
-        const zqRect& place = VisibleRectOf(*drawing);
-        if (axis.Across(place).IsValInside(middle)) met.Enclose(axis.Along(place));
-      }
-      return met;
-    };
-    const int32_t rim = axis.Length(grid.outerRect) / kRim;
-    const int32_t last = (axis.horizontal ? grid.GetNumbOfRows() : grid.GetNumbOfCols()) - 1;
-    for (int32_t n = 1; n < last; ++n) {
-      const zqSegm lines = drawn(n);
-      const auto isWider = [&](const zqSegm& box) {
-        return box.start < lines.start - rim && lines.end + rim < box.end;
-      };
-      const auto isIn = [gap = slice(n)](zqCSO* text) { return RectsOverlap(VisibleRectOf(*text), gap); };
-      if (lines.start <= lines.end && isWider(drawn(n - 1)) && isWider(drawn(n + 1)) &&
-          std::ranges::none_of(texts, isIn))
-        return true;
-    }
-    return false;
-  });
-}
-
 /// Whether its boxes are drawn on a picture that fills the grid and has little text on it, as remarks on a
 /// screenshot are. A picture that fills a cell has no other box on it.
 bool IsDrawnOnPicture(const zqTblPrototype& grid, zqCSO& page) {
@@ -477,7 +440,7 @@ bool IsDrawnOnPicture(const zqTblPrototype& grid, zqCSO& page) {
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || CutsFrame(grid, page) ||
          HoldsFormRows(grid, page) || IsOfChart(grid, page) || IsDrawnOnPicture(grid, page) ||
-         HoldsSteps(grid, page);
+         AreBoxesApart(grid, page);
 }
 
 bool HasScale(const zqTblPrototype& grid, zqCSO& page) {
