@@ -490,6 +490,26 @@ TEST_F(DocStructure, NamesAtTheSideHeadTheTextThatTheyAreReadBefore) {
   EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
+TEST_F(DocStructure, ThePartsOfALifeMayBeNamedInSmallerLettersThanTheirEntries) {
+  Add("Anna Lee", kLarge);
+  Add("text");
+  const std::pair<const char*, std::vector<const char*>> parts[] = {
+      {"WORK", {"Boatbuilder", "Apprentice"}}, {"TRAINING", {"Master"}}, {"LANGUAGES", {}}, {"HOBBIES", {}}};
+  for (const auto& [part, entries] : parts) {
+    zqPGData& name = Add(part, {});
+    name.m_colour = 5;
+    name.m_isSetApart = true;
+    for (const char* entry : entries) {
+      Add(entry, {"Serif-Bold", 12});
+      Add("text");
+    }
+    if (entries.empty()) Add("text");
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Anna P:text Sect[H2:WORK Sect[H3:Boatbuilder P:text] Sect[H3:Apprentice P:text]] "
+            "Sect[H2:TRAINING Sect[H3:Master P:text]] Sect[H2:LANGUAGES P:text] Sect[H2:HOBBIES P:text]]");
+}
+
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   Add("Water supply", kLarge);
   Add("////////////", kLarge);

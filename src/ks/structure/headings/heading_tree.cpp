@@ -261,6 +261,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   }
   LevelCountedTitles(doc.index, candidates);
   LevelContentsTitles(doc, candidates);
+  RaisePartNames(doc, candidates);
   uint32_t sequence = 0;
   for (Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {
     c->m_sequence = sequence++;

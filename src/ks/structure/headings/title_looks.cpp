@@ -163,6 +163,15 @@ bool StandsBesideItsTitle(const zqPGData& name, const zqPGData& title, const zqP
          StandsOutFrom(title, *after);
 }
 
+/// The name of a part right above the title of the first entry in it, which may be the heavier of the two.
+/// What has digits tells when that is.
+bool NamesPart(const zqPGData& line, const zqPGData& title, const zqPGData* after) {
+  if (std::ranges::any_of(View(line.m_unicode.Get()), IsWideDigit)) return false;
+  return after != nullptr && after->m_page == line.m_page && title.m_page == line.m_page &&
+         MayBeTitle(line) && MayBeTitle(title) && title.AsRead().top >= line.AsRead().bottom &&
+         after->AsRead().top >= title.AsRead().bottom && line.m_isSetApart && StandsOutFrom(title, *after);
+}
+
 }  // namespace
 
 void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
@@ -176,6 +185,7 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
                                             StandsBesideItsTitle(paragraph, *next, after));
   if (isBeside) next = after;
   Use use = index.IsPartOfFact(slot) ? kOther : UseOf(paragraph, next);
+  if (use == kOther && next != nullptr && NamesPart(paragraph, *next, after)) use = kUnknown;
   if (use == kUnknown && !isBeside && index.EndsColumn(slot)) use = kLast;
   if (use == kTitle && index.IsBelowFigure(slot) && IsOnlyCentredOver(paragraph, *next)) use = kOther;
   if (use == kTitle && !StandsOutFrom(paragraph, *next) && !GoesWithNext(previous, paragraph, *next))

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "foundation/list_labels.h"
 #include "ks/structure/outline_entries.h"
@@ -156,6 +157,52 @@ void LevelCountedTitles(const zqParagraphIndex& index, const zqHeadingCandidates
           line->m_font.smallCapitals = usual.smallCapitals;  // else it would be in a type that no text has
         }
       }
+    }
+  }
+}
+
+void RaisePartNames(zqDocSurvey& doc, const zqHeadingCandidates& headings) {
+  constexpr int32_t kSome = 2;
+  constexpr float kLarger = 1.15f;
+  using Look = zqTitleLooks::Look;
+  struct Alike {
+    float Size() const { return lines.front()->m_font.vSize; }
+
+    std::vector<zqPGData*> lines{};
+    std::map<Look, int32_t> above{};  ///< how many stand right above a title of that look
+    bool headText = false;            ///< some do
+  };
+  std::map<Look, Alike> looks;
+  std::set<float> sizes;
+  for (const auto* c = FirstEntry<zqDocStructure>(headings.list); c != nullptr; c = NextEntry(c)) {
+    const auto* const next = NextEntry(c);
+    const bool isAbove = next != nullptr && next->m_page == c->m_page &&
+                         doc.index.NextPGData(c->m_slot) == next->m_pgData &&
+                         !doc.index.IsAboveDiagram(c->m_slot);
+    Alike& alike = looks[zqTitleLooks::LookOf(*c->m_pgData)];
+    alike.lines.push_back(c->m_pgData);
+    sizes.insert(c->Font().vSize);
+    if (isAbove)
+      ++alike.above[zqTitleLooks::LookOf(*next->m_pgData)];
+    else
+      alike.headText = true;
+  }
+  for (const auto& [look, parts] : looks) {
+    // Some parts have several titles, of which only the first stands right below the name of the part.
+    const auto isWithin = [&](const auto& inner) {
+      const Alike& titles = looks.at(inner.first);
+      return inner.second >= kSome && std::ssize(titles.lines) > inner.second &&
+             !titles.above.contains(look) && parts.Size() < titles.Size() &&
+             !AreLevel(parts.Size(), titles.Size());
+    };
+    const auto inner = std::ranges::find_if(parts.above, isWithin);
+    if (!parts.headText || inner == parts.above.end()) continue;
+    const float size = looks.at(inner->first).Size();
+    const auto next = sizes.upper_bound(size);
+    const float own = next != sizes.end() ? std::min(kLarger * size, (size + *next) / 2) : kLarger * size;
+    for (zqPGData* const line : parts.lines) {
+      SetSize(*line, own);
+      doc.fonts.CollectFonts(*line);
     }
   }
 }

@@ -12,3 +12,7 @@ void LevelCountedTitles(const zqParagraphIndex& index, const zqHeadingCandidates
 
 /// "Contents", in a type of its own, heads no chapter: it is level with the heading behind the contents.
 void LevelContentsTitles(const zqDocSurvey& doc, const zqHeadingCandidates& headings);
+
+/// The names of parts may be set smaller than the titles in them, as in the life of somebody who applies for
+/// work: they get a size of their own above these.
+void RaisePartNames(zqDocSurvey& doc, const zqHeadingCandidates& headings);
