@@ -427,6 +427,22 @@ TEST_F(DocStructure, TheFactsOnATicketAreNoHeadings) {
   EXPECT_EQ(HeadingLevelsFound(), "122");
 }
 
+TEST_F(DocStructure, FactsBesideEachOtherMayHaveTheirNamesBelow) {
+  Add("Stew", kLarge);
+  const int32_t first = top;
+  int32_t left = 600;
+  for (const auto& [value, name] :
+       {std::pair("Four people", "servings"), {"One hour", "at the stove"}, {"Easy", "to cook"}}) {
+    top = first;
+    Add(value, {"Serif-Bold", 14, zqTextBody, left});
+    Add(name, {.left = left});
+    left += 1900;
+  }
+  Add("How to cook it", {"Serif-Bold", 14});
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Stew P:Four P:servings P:One P:at P:Easy P:to Sect[H2:How P:text]]");
+}
+
 TEST_F(DocStructure, AQuantityHeadsNothingButSentencesAndTables) {
   Add("Your year with us", kLarge);
   Add("text");

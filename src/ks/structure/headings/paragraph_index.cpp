@@ -207,21 +207,24 @@ bool zqParagraphIndex::EndsText(uint32_t slot) const {
          static_cast<float>(gap * zqPointsPerInch) < own->m_font.vSize * zqUnitsPerInch;
 }
 
-/// A plain line, no larger than the one closely below it, which is set in another way.
-bool zqParagraphIndex::NamesValueBelow(uint32_t slot) const {
+/// Of two lines closely below each other, one is the name of the other: plain, no larger, and set in another
+/// way.
+bool zqParagraphIndex::IsFact(uint32_t slot, bool isNameBelow) const {
   constexpr int32_t kSameEdge = 10;  // units
-  const zqPGData *const name = CurrPGData(slot), *const value = NextPGData(slot);
-  if (name == nullptr || value == nullptr || name->m_page != value->m_page || LineCount(*name) != 1 ||
-      LineCount(*value) != 1 || IsStatement(*name) || IsStatement(*value) || IsBoldFont(name->m_font) ||
-      name->m_font.vSize > value->m_font.vSize ||
-      (FontKey(name->m_font) == FontKey(value->m_font) && name->m_colour == value->m_colour))
+  const zqPGData *const first = CurrPGData(slot), *const second = NextPGData(slot);
+  if (first == nullptr || second == nullptr || first->m_page != second->m_page || LineCount(*first) != 1 ||
+      LineCount(*second) != 1 || IsStatement(*first) || IsStatement(*second))
     return false;
-  const zqRect upper = name->AsRead(), lower = value->AsRead();
+  const zqPGData &name = isNameBelow ? *second : *first, &value = isNameBelow ? *first : *second;
+  if (IsBoldFont(name.m_font) || name.m_font.vSize > value.m_font.vSize ||
+      (FontKey(name.m_font) == FontKey(value.m_font) && name.m_colour == value.m_colour))
+    return false;
+  const zqRect upper = first->AsRead(), lower = second->AsRead();
   const int32_t gap = lower.top - upper.bottom;
   const bool inLine = std::abs(lower.left - upper.left) <= kSameEdge ||
                       std::abs(lower.right - upper.right) <= kSameEdge ||
                       std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * kSameEdge;
-  return inLine && gap >= 0 && gap <= LineHeight(*value);
+  return inLine && gap >= 0 && gap <= LineHeight(value);
 }
 
 /// Over a table, a list or a sentence it may be a title, as that of the results of a race is.
@@ -245,18 +248,24 @@ bool zqParagraphIndex::IsPartOfFact(uint32_t slot) const {
     return one.m_page == other.m_page && one.m_colour == other.m_colour &&
            FontKey(one.m_font) == FontKey(other.m_font);
   };
-  const auto countFrom = [&](uint32_t name) {
-    if (!NamesValueBelow(name)) return false;
+  const auto countFrom = [&](uint32_t first, bool isNameBelow) {
+    if (!IsFact(first, isNameBelow)) return false;
     int32_t facts = 1;
-    const auto isAnother = [&](uint32_t other) { return NamesValueBelow(other) && looksLike(name, other); };
-    for (uint32_t at = NextSlot(NextSlot(name)); facts < kFewest && isAnother(at);
+    const auto isAnother = [&](uint32_t other) {
+      return IsFact(other, isNameBelow) && looksLike(first, other) &&
+             (!isNameBelow ||
+              segm::Overlap(CurrPGData(first)->AsRead().YProj(), CurrPGData(other)->AsRead().YProj()));
+    };
+    for (uint32_t at = NextSlot(NextSlot(first)); facts < kFewest && isAnother(at);
          at = NextSlot(NextSlot(at)))
       ++facts;
-    for (uint32_t at = before(before(name)); facts < kFewest && isAnother(at); at = before(before(at)))
+    for (uint32_t at = before(before(first)); facts < kFewest && isAnother(at); at = before(before(at)))
       ++facts;
     return facts >= kFewest;
   };
-  return CurrPGData(slot) != nullptr && (countFrom(slot) || countFrom(before(slot)));
+  if (CurrPGData(slot) == nullptr) return false;
+  const uint32_t above = before(slot);
+  return countFrom(slot, false) || countFrom(above, false) || countFrom(slot, true) || countFrom(above, true);
 }
 
 bool IsAddress(const zqPGData& paragraph) {

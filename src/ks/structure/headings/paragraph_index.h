@@ -72,7 +72,8 @@ class zqParagraphIndex {
   /// colon leads on to that.
   bool EndsText(uint32_t slot) const;
   /// Whether it is the name or the value of a fact, as a ticket has them: "GATE" in small letters, and right
-  /// below it "B12". Several follow each other, and no text stands between. "38 %" is one by itself.
+  /// below it "B12", or a recipe: "25 minutes", and below it "preparation". Several follow each other, and no
+  /// text stands between; those with their names below stand beside each other. "38 %" is one by itself.
   bool IsPartOfFact(uint32_t slot) const;
   /// The town or telephone number that an address ends with, which begins with "Pier Road 4"; null for other
   /// text.
@@ -82,7 +83,7 @@ class zqParagraphIndex {
   zqPGData* RecordOf(const zqCSO& object) const { return CurrPGData(SlotOf(object)); }
 
  private:
-  bool NamesValueBelow(uint32_t slot) const;
+  bool IsFact(uint32_t slot, bool isNameBelow) const;
   bool IsQuantityAlone(uint32_t slot) const;
 
   const zqPgPtrArray& m_records;
