@@ -335,6 +335,17 @@ TEST_F(DocStructure, WhoWroteItAndWhenHeadsNothing) {
             "Sect[H2:Outlook P:text]]");
 }
 
+TEST_F(DocStructure, WhoWroteItStandsAboveTheDay) {
+  Add("Harbours of Tomorrow", {.size = 18});
+  Add("Anna Lee", {.size = 13});
+  Add("4 September 2026", {.size = 11});
+  for (const char* title : {"Abstract", "Costs"}) {
+    Add(title, {"Serif-Bold", 12});
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Harbours P:Anna P:4 Sect[H2:Abstract P:text] Sect[H2:Costs P:text]]");
+}
+
 TEST_F(DocStructure, ATitleHasItsChapterBelow) {
   Add("Harbours of Tomorrow", {"Serif-Bold", 24});
   for (const char* title : {"Part 1: Boats", "Crew", "Costs"}) {

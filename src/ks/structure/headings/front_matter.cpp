@@ -65,6 +65,17 @@ bool IsCover(const zqDocSurvey& doc) {
   return true;
 }
 
+/// Set apart by its size alone.
+bool IsPlain(const zqDocStructure& heading) {
+  const zqFontStatType type = GetFontType(heading.Font());
+  return type == zqFontRegular || type == zqFontItalic;
+}
+
+/// "Anna Lee" above "4 September 2026".
+bool IsNameOverDay(const zqDocSurvey& doc, const zqDocStructure& heading, uint32_t below) {
+  return IsPlain(heading) && IsDay(View(doc.index.CurrPGData(below)->m_unicode.Get()));
+}
+
 /// The headings at the top of the first page, up to the first that has text or a table below it. On a cover
 /// none has.
 struct FrontMatter {
@@ -86,21 +97,16 @@ struct FrontMatter {
       if (headsText || slot == 0 || slot > last) return;
       heading = NextEntry(heading);
     }
-    headsText = !NamesOwner(doc, headings.back()->m_slot) && !NamesOwner(doc, slot);
+    headsText = !NamesOwner(doc, headings.back()->m_slot) && !NamesOwner(doc, slot) &&
+                !IsNameOverDay(doc, *headings.back(), slot);
   }
 
   std::vector<zqDocStructure*> headings;
-  bool headsText = false;  ///< the last of them, unless the owner is named below
+  bool headsText = false;  ///< the last of them, unless the owner or a day is named below
 };
 
 bool Counts(const zqDocSurvey& doc, const zqDocStructure& heading) {
   return !heading.Id().empty() || doc.series.GoesOn(*heading.m_pgData);
-}
-
-/// Set apart by its size alone.
-bool IsPlain(const zqDocStructure& heading) {
-  const zqFontStatType type = GetFontType(heading.Font());
-  return type == zqFontRegular || type == zqFontItalic;
 }
 
 /// What a date is made of.
