@@ -227,12 +227,25 @@ Sides GetExplicitFrame(const zqRect& r, int32_t pen) {
            {r.top, r.bottom, inner.right, r.right}}};
 }
 
+/// Whether other shapes take up most of it, as the frames of its cells do in that of a table. A frame around
+/// an article may have one around its title.
+bool IsFullOfShapes(zqRulingPage& page, const zqCSO& frame) {
+  const zqRect& place = frame.m_visRect;
+  uint64_t taken = 0;
+  for (const zqCSO* shape : page.Cache(kVectorCache).Near(place)) {
+    if (shape != &frame && shape->IsOfType(zqTypeGraphic) && place.Contains(shape->m_visRect, 100))
+      taken += shape->m_visRect.Area();
+  }
+  return taken > place.Area() / 2;
+}
+
 /// Whether its own colour fills what the sides enclose: they are what a paragraph's tint leaves of the
 /// cell's. Frames within a frame, as those of cells in that of their table, fill nothing.
 bool IsRestOfTint(zqRulingPage& page, const zqGraphic& graphic, const Sides& sides) {
   const zqRect hole(sides[0].bottom, sides[3].top, sides[1].right, sides[2].left);
-  const auto isFrame = [](zqCSO& fill) {
-    return fill.IsOfType(zqTypeGraphic) && PaintedSides(static_cast<zqGraphic&>(fill));
+  const auto isFrame = [&](zqCSO& fill) {
+    return fill.IsOfType(zqTypeGraphic) && PaintedSides(static_cast<zqGraphic&>(fill)) &&
+           (!fill.m_visRect.Contains(hole, 100) || IsFullOfShapes(page, fill));
   };
   uint64_t filled = 0;
   for (zqCSO* fill : page.Cache(kVectorCache).Near(hole)) {
