@@ -121,6 +121,35 @@ TEST(NoteDefs, ANoteMayStandInTheMarginBesideItsNumber) {
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 
+// In each article the paragraphs of a law are counted from the first, with numbers that look like those of
+// notes.
+TEST(NoteDefs, TheParagraphsOfALawAreNoNotes) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  Paragraph
+    TextLine
+      TextRun "The council of the town, under its charter" y1000..1080 x600..2400 size=10
+      TextRun "1" y980..1020 x2400..2430 size=6
+      TextRun ", decides:" y1000..1080 x2430..2800 size=10
+  Paragraph @low
+    TextLine
+      TextRun "1" y4980..5020 x600..630 size=6 addspace
+      TextRun "The boats stand in the hall." y5000..5080 x660..2400 size=10
+  Paragraph @unreferred
+    TextLine
+      TextRun "2" y5180..5220 x600..630 size=6 addspace
+      TextRun "In winter they are covered." y5200..5280 x660..2400 size=10
+  Paragraph @note
+    TextLine
+      TextRun "1" y5990..6020 x600..620 size=5 addspace
+      TextRun "Charter of 1988" y6000..6060 x640..1700 size=8
+)");
+  zqfindNoteDefKS source(0, 0);
+  source.Process(page.root.get());
+  for (const auto& [name, number] : {std::pair("low", 0), {"unreferred", 0}, {"note", 1}})
+    EXPECT_EQ(static_cast<zqParagraph*>(page[name])->m_footnoteIndex, number) << name;
+  page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+}
+
 TEST(NoteDefs, AnItemBelowATableIsNoNote) {
   TestPage page(R"(Page y0..7000 x0..5000
   Region
@@ -152,6 +181,28 @@ TEST(NoteRefs, AreNoFractions) {
   auto& line = page.Get<zqTextLine>("line");
   EXPECT_EQ(RaisedMarks(page.Get<zqTextRun>("mark"), line, isNumber).size(), 1);
   EXPECT_EQ(RaisedMarks(page.Get<zqTextRun>("numerator"), line, isNumber).size(), 0);
+}
+
+// The mark of a note clings to the word before it, and the number of a sentence to the one behind.
+TEST(NoteRefs, AreNoNumbersOfTextAndNoPowers) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  TextLine @line
+    TextRun "1" y980..1020 x570..600 size=6 @paragraph
+    TextRun "The hall has 40 m" y1000..1080 x600..900 size=12
+    TextRun "2" y980..1020 x900..930 size=6 @power addspace
+    TextRun "and a yard." y1000..1080 x950..1300 size=12
+    TextRun "2" y980..1020 x1300..1330 size=6 @mark addspace
+    TextRun "It is open all year." y1000..1080 x1350..1700 size=12 addspace
+    TextRun "2" y980..1020 x1720..1750 size=6 @sentence
+    TextRun "Some boats take 10" y1000..1080 x1750..2300 size=12
+    TextRun "−3" y980..1020 x2300..2350 size=6 @exponent
+    TextRun " of it." y1000..1080 x2350..2500 size=12
+)");
+  bool isNumber = false;
+  for (const auto& [name, marks] :
+       {std::pair("paragraph", 0), {"power", 0}, {"mark", 1}, {"sentence", 0}, {"exponent", 0}})
+    EXPECT_EQ(RaisedMarks(page.Get<zqTextRun>(name), page.Get<zqTextLine>("line"), isNumber).size(), marks)
+        << name;
 }
 
 // A sentence with an equation may refer to notes, too.

@@ -27,6 +27,7 @@ namespace {
 
 constexpr uint32_t kMostLines = 15;  // of a paragraph of notes
 constexpr float kLargestText = 20;   // points; beside larger text everything looks like a note
+constexpr float kSameSize = 1.05f;   // up to which type looks as large
 
 zqTextRun* OpeningRun(const zqCSO& line) {
   return static_cast<zqTextRun*>(line.FirstKidOfType(zqTypeTextRun));
@@ -79,14 +80,14 @@ Text NumberAtHead(zqTextLine& line, bool belowRule) {
   return Part(text, static_cast<int32_t>(begin), static_cast<int32_t>(end));
 }
 
-/// The numbers by which the text refers to notes, with the lines that do. What a table refers to stands right
-/// below it.
+/// The numbers by which the text refers to notes, with the lines that do. Those in tables, where they stand
+/// behind amounts as well, are found only everywhere: what a table refers to stands right below it.
 using References = std::multimap<int, zqTextLine*>;
 
-References FindReferences(zqCSO& page) {
+References FindReferences(zqCSO& page, bool everywhere) {
   References numbers;
-  for (zqTextLine* line : zqLinesOf(page, zqTypeTable)) {
-    bool behindWord = false;
+  for (zqTextLine* line : zqLinesOf(page, everywhere ? 0 : zqTypeTable)) {
+    bool behindWord = everywhere;
     for (zqCSO* kid : zqKids(*line, zqTypeTextRun)) {
       auto& run = static_cast<zqTextRun&>(*kid);
       bool numeric = false;
@@ -141,6 +142,17 @@ bool GoesOnWithNumber(zqTextLine& line) {
          line.BaselineShiftOf(*number) >= 0;
 }
 
+/// The raised numbers that lines begin with, each as often as it does so.
+std::multiset<int> NumbersAtHeads(zqCSO& page, bool farEast) {
+  std::multiset<int> numbers;
+  for (zqTextLine* line : zqLinesOf(page, zqTypeTable)) {
+    zqTextRun* const number = OpeningRun(*line);
+    if (number == nullptr || line->BaselineShiftOf(*number) >= 0) continue;
+    if (const Text mark = MarkOf(*line, farEast); IsAllDigits(mark)) numbers.insert(static_cast<int>(mark));
+  }
+  return numbers;
+}
+
 /// The size that most text above y has; of any size when there is none.
 float SizeOfTextAbove(zqCSO& page, int32_t y) {
   constexpr float kUnknown = 100;
@@ -162,7 +174,6 @@ float LargestSize(const zqTextLine& line) {
 /// Whether a note stands in the margin, in smaller type beside a line of the text that refers to it. Authors
 /// are set larger than the text, and where they work is no note.
 bool IsBesideReference(const zqCSO& paragraph, const References& references, float textSize) {
-  constexpr float kSameSize = 1.05f;
   constexpr int32_t kFarthest = 3;  // lines by which it may give way to another
   auto* const line = static_cast<zqTextLine*>(paragraph.FirstKidOfType(zqTypeTextLine));
   zqTextRun* const number = line != nullptr ? OpeningRun(*line) : nullptr;
@@ -228,11 +239,12 @@ int32_t zqfindNoteDefKS::CountRows(zqCSO& page) const {
 void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
   const int32_t lowestThird = page.m_visRect.bottom - page.m_visRect.Height() / 3;
   const float sizeAbove = SizeOfTextAbove(page, lowestThird);
-  const float usualSize = SizeOfTextAbove(page, INT32_MAX);
+  const float usualSize = SizeOfTextAbove(page, INT32_MAX), textAbove = std::max(sizeAbove, usualSize);
   float textSize = 100;  // the smallest of the ordinary lines before the first note
   bool begun = false;    // the notes of the lowest third
   int32_t number = 1;
-  const References references = FindReferences(page);
+  const References references = FindReferences(page, false), all = FindReferences(page, true);
+  const std::multiset<int> atHeads = NumbersAtHeads(page, m_farEastPage);
   const auto isReferredTo = [&](const Text& mark) {
     return !IsEmpty(mark) && mark.length() <= kMostDigits && IsAllDigits(mark) &&
            references.contains(static_cast<int>(mark));
@@ -271,6 +283,12 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
       const bool mayBeItem = *mark.LastChar() == L'.';
       mark.StripTrailingCharacters(Text("."));
       if (mayBeItem && !belowRule && (!isReferredTo(mark) || HasUnreferredNext(*paragraph, mark, references)))
+        continue;
+      // Paragraphs of the text may be counted as notes are. Nothing refers to them, or others have the same
+      // number.
+      const bool isText = !belowRule && !isBeside && LargestSize(*line) * kSameSize >= textAbove;
+      if (numeric && isText &&
+          (!all.contains(static_cast<int>(mark)) || atHeads.count(static_cast<int>(mark)) > 1))
         continue;
       // Few lines stand so low, and one may be a large page number.
       const float size = textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;

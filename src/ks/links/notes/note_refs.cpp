@@ -59,15 +59,47 @@ bool IsNumerator(const zqTextRun& run) {
   return behind.size() > 1 && IsOneOf(behind[0], L"/\u2044") && IsPlainDigit(behind[1]);
 }
 
-/// Whether a raised number in a line with an equation is an exponent: it stands behind no word and no stop.
+/// "−3" and "n−1" are reckoned with. "1–3" are the marks of three notes.
+bool HasSignOfNumber(std::wstring_view text) {
+  const size_t sign = text.find_first_of(L"-+\u2212");
+  return sign != text.npos && (sign == 0 || !IsPlainDigit(text[sign - 1]));
+}
+
+/// Whether a raised number is an exponent by its sign, or in a line with an equation: it stands behind no
+/// word and no stop.
 bool IsExponent(const zqTextRun& run, const zqTextLine& line) {
   constexpr size_t kShortestWord = 4;  // "sin" and "max" are signs
   const zqCSO* const before = run.PrevSiblingOfType(zqTypeTextRun);
   const zqTmpStr<wchar_t> text = before != nullptr ? Trimmed(WideTextOf(*before)) : zqTmpStr<wchar_t>();
   const std::wstring_view all = View(text),
                           end = all.substr(std::max(all.size(), kShortestWord) - kShortestWord);
+  if (HasSignOfNumber(View(run.m_unicode))) return true;
   return HasEquation(WideTextOf(line)) && !all.ends_with(L'.') &&
          (end.size() < kShortestWord || !std::ranges::all_of(end, IsLetter));
+}
+
+/// Whether a raised number is the power of a unit, as that of "12 m²" is.
+bool IsPowerOfUnit(const zqTextRun& run) {
+  constexpr std::wstring_view kUnits[] = {L"m", L"mm", L"cm", L"dm", L"km", L"м", L"мм", L"см", L"дм", L"км"};
+  const zqCSO* const before = run.PrevSiblingOfType(zqTypeTextRun);
+  const zqTmpStr<wchar_t> text = before != nullptr ? Trimmed(WideTextOf(*before)) : zqTmpStr<wchar_t>();
+  const auto word = std::find_if_not(View(text).rbegin(), View(text).rend(), IsLetter);
+  return Trimmed(run.m_unicode).length() == 1 && IsOneOf(Trimmed(run.m_unicode)[0], L"23") &&
+         std::ranges::count(kUnits, std::wstring_view(word.base(), View(text).end())) > 0;
+}
+
+/// Whether a raised number begins what follows, as those of paragraphs, sentences and verses do. The mark of
+/// a note clings to the word before it.
+bool BeginsText(const zqTextRun& run, zqTextLine& line) {
+  const auto* const before = static_cast<const zqTextRun*>(run.PrevSiblingOfType(zqTypeTextRun));
+  const auto* const next = static_cast<const zqTextRun*>(run.NextSiblingOfType(zqTypeTextRun));
+  if (next == nullptr) return false;
+  // Where words are not parted, a line may begin with the mark of the one above.
+  if (before == nullptr)
+    return !line.HasGlyphType(zqGlyphsFarEast) || line.PrevSiblingOfType(zqTypeTextLine) == nullptr;
+  const std::wstring_view text = View(next->m_unicode);
+  return (before->m_appendSpace || View(before->m_unicode).ends_with(L' ')) && !run.m_appendSpace &&
+         !View(run.m_unicode).ends_with(L' ') && !text.empty() && IsLetter(text.front());
 }
 
 bool IsFootNoteDef(const std::vector<zqLink*>& defs, const zqRect& rect) {
@@ -99,7 +131,9 @@ zqRect GetTheWord(zqTextLine& line, const zqTextRun& run, const Text& mark, bool
 }  // namespace
 
 Words RaisedMarks(zqTextRun& run, zqTextLine& line, bool& numeric) {
-  if (!IsRaised(run, line) || IsNumerator(run) || IsExponent(run, line)) return {};
+  if (!IsRaised(run, line) || IsNumerator(run) || IsExponent(run, line) || IsPowerOfUnit(run) ||
+      BeginsText(run, line))
+    return {};
   Text text = NarrowTextOf(run);
   if (run.m_appendSpace) text.StripTrailingSpaces();
   return CheckWordRight(text, numeric) ? SplitWords(text, numeric) : Words();
