@@ -11,6 +11,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/columns_in_turn.h"
+#include "ks/text/lines/filled_gaps.h"
 #include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/lines/rows_to_fill_in.h"
@@ -363,8 +364,9 @@ bool zqTextlineFinderKS::ModifyWritingMode(zqTextRun& run) {
 
 bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
   constexpr size_t kFewestWords = 3;  // that show how far a line was spread
-  std::vector<zqTextRun*> runs;
-  for (LooseRuns loose(*page, RecognitionMode()); zqTextRun* run = loose.Next();) runs.push_back(run);
+  std::vector<zqTextRun*> drawn;
+  for (LooseRuns loose(*page, RecognitionMode()); zqTextRun* run = loose.Next();) drawn.push_back(run);
+  const std::vector<zqTextRun*> runs = zqFilledGaps(drawn).InPlace();
   const WrittenRows rows(runs);
   zqObjList<zqCSO> line;
   int32_t blank = 0;   // between words of the line

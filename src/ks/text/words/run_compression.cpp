@@ -1,6 +1,7 @@
 #include "ks/text/words/run_compression.h"
 
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/filled_gaps.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/words/double_words.h"
 #include "ks/text/words/word_breaks.h"
@@ -53,9 +54,10 @@ bool zqCompressTextRuns::Process(zqCSO* object) {
   const std::vector<zqTextRun*> runs =
       zqRunsOf(*object, RecognitionMode() == zqModeForm ? zqTypeTextLine : zqTypeTextLine | zqTypeArtifact);
   // What is compressed already cannot become a part.
-  const auto goesOn = [this](zqTextRun& previous, zqTextRun& run) {
+  const zqFilledGaps gaps(runs);
+  const auto goesOn = [&](zqTextRun& previous, zqTextRun& run) {
     return run.Prev() == &previous && !previous.m_compressed && !run.m_compressed &&
-           ValidMatch(previous, run);
+           ValidMatch(previous, run) && gaps.FillerBetween(previous, run) == nullptr;
   };
   for (size_t from = 0, to = 0; from < runs.size(); from = to) {
     for (++to; to < runs.size() && goesOn(*runs[to - 1], *runs[to]);) ++to;
