@@ -125,6 +125,10 @@ TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
                 {"10", "\u043e\u043d \u0438 \u043e\u043d\u0430 \u0434\u043e\u043c\u0430"}),
        kText},
       {"equations with their numbers", numbered(1, "a \u2192 b"), kText},
+      {"an equation in parts",
+       Grid(1000, 100, 1, {{600, 1400}, {3900, 4000}}, {"a = b", "(8a)"}) +
+           Grid(1100, 100, 4, {{600, 1400}, {3900, 4000}}, {"and then", "c"}),
+       kText},
       {"equations and text between them", numbered(7, "a = b + c") + Grid(1500, 100, 3, pairs, {"word"}),
        kText},
       {"losses in parentheses", numbered(7, "a loss"), kTable},

@@ -184,11 +184,15 @@ bool AreChoices(std::string_view first, std::string_view second) {
   return a != first.npos && b != second.npos && IsNextLabel(first.substr(0, a), second.substr(0, b));
 }
 
-/// The number of an equation at the end of its line, "(5)" or "(2.1)"; empty for all else.
+/// The number of an equation at the end of its line, "(5)", "(2.1)" or "(8a)"; empty for all else.
 std::vector<int32_t> NumberOfEquation(std::string_view text) {
   text = TrimEnd(text, zqCharSpace);
   if (text.size() < 3 || text.front() != '(' || text.back() != ')') return {};
-  return PartsOfNumber(text.substr(1, text.size() - 2));
+  text = text.substr(1, text.size() - 2);
+  const bool hasLetter = text.back() >= 'a' && text.back() <= 'z';
+  std::vector<int32_t> parts = PartsOfNumber(text.substr(0, text.size() - hasLetter));
+  if (hasLetter && !parts.empty()) parts.push_back(text.back() - 'a' + 1);
+  return parts;
 }
 
 /// What stands around an equation with its number is text.

@@ -79,6 +79,34 @@ bool IsScriptOf(const zqTextRun& letter, const zqTextRun& run) {
          r.top < before.bottom + em / 4 && r.bottom > before.top - em / 4;
 }
 
+/// The last letter of a line on its baseline, with the exponent or the index that was written behind it,
+/// which may be as long as a word. Where both stand there, "Find Formulas" sorts them.
+class LetterWithScript {
+ public:
+  /// Whether a run belongs to the script, or the line goes on behind it.
+  bool GoesOnWith(zqTextRun& run) const {
+    if (m_letter == nullptr || !IsUpright(run) || !m_letter->CanCombineInTextLine(run)) return false;
+    const int64_t gap = int64_t{run.m_visRect.left} - m_last->m_visRect.right, em = EmOf(*m_letter);
+    return IsScript(run) || (m_last != m_letter && run.BaseLine(true) == m_letter->BaseLine(true) &&
+                             2 * gap <= em && 4 * gap >= -em);
+  }
+  void Add(zqTextRun& run) {
+    if (m_letter == nullptr || !IsScript(run)) m_letter = &run;
+    m_last = &run;
+  }
+
+ private:
+  bool IsScript(const zqTextRun& run) const {
+    if (m_last == m_letter) return IsScriptOf(*m_letter, run);
+    const int32_t em = EmOf(run);
+    return zqIsScriptSize(em, EmOf(*m_letter)) &&
+           4 * std::abs(int64_t{run.m_visRect.left} - m_last->m_visRect.right) <= em;
+  }
+
+  zqTextRun* m_letter = nullptr;
+  zqTextRun* m_last = nullptr;
+};
+
 /// Whether one of the rules parts two letters that stand below each other, as the bar of a fraction does.
 bool IsRuleBetween(const std::vector<zqCSO*>& rules, const zqTextRun& letter, const zqTextRun& next) {
   if (letter.m_visRect.YProj().IsValInside(next.m_visRect.Center().y)) return false;
@@ -372,6 +400,7 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
   int32_t blank = 0;   // between words of the line
   size_t evenEnd = 0;  // of the last words that stand evenly
   WrittenRows::Dots dots;
+  LetterWithScript letter;
   for (size_t i = 0; i < runs.size(); ++i) {
     if (i > 0 && i + 1 < runs.size() && IsSmallSignWithin(*runs[i - 1], *runs[i], *runs[i + 1]) &&
         ShouldCombine(*runs[i - 1], *runs[i + 1], true)) {
@@ -386,12 +415,14 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
         i > 0 &&
         (ShouldCombine(*runs[i - 1], *runs[i], true) || IsSpreadWord(*runs[i - 1], *runs[i], blank) ||
          (IsRecognisedBlank(*runs[i - 1], *runs[i]) && rows.StandAcross(i - 1, i + 1)) ||
+         (letter.GoesOnWith(*runs[i]) && !StandsBetween(*runs[i - 1], *runs[i])) ||
          (leadsOn && runs[i - 1]->CanCombineInTextLine(*runs[i]) && !StandsBetween(*runs[i - 1], *runs[i])));
     if (joins) {
       blank = leadsOn ? 0 : runs[i - 1]->DistFromAlign(*runs[i], 0);
     } else {
       if (i > 0 && !CreateTextLine(line)) return false;
       blank = 0;
+      letter = {};
       if (i + 1 < runs.size() && i + 1 >= evenEnd && IsWord(*runs[i])) {
         const int32_t gap = runs[i]->DistFromAlign(*runs[i + 1], 0);
         evenEnd = i + 1;
@@ -402,6 +433,7 @@ bool zqTextlineFinderKS::CombineRuns(zqCSO* page) {
       }
     }
     line.add(*runs[i]);
+    letter.Add(*runs[i]);
   }
   return line.isEmpty() || CreateTextLine(line);
 }
