@@ -819,6 +819,32 @@ TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   }
 }
 
+TEST_F(OrderRegionsTest, WordsBelowABoxEndTheTextBesideIt) {
+  // They are not the end of the box's column.
+  Start(R"(Page
+  Region @below
+    TextLine "The crane costs forty pounds an hour. " y2248..2344 x569..4392 size=11
+  Region "Back to the water " y688..831 x569..1948 @title
+  Region @box
+    TextLine "The day in short " y1125..1210 x640..1196 size=9.5
+    TextLine "crane at the old pier " y1540..1623 x640..1268 size=9.5
+    TextLine "soup at noon " y1662..1735 x640..1044 size=9.5
+  Region @text
+    TextLine "The harbour master has seen it all. " y1524..1620 x2151..4392 size=11
+    TextLine "He stands on the pier and is asked " y1649..1745 x2151..4345 size=11
+    TextLine "each spring. Last year four boats were " y1780..1876 x2151..4156 size=11
+    TextLine "lifted out. So before you come look at " y1905..1993 x2151..4250 size=11
+  Region @words
+    TextLine "your valves. " y2059..2132 x569..1000 size=11)");
+  for (const char* name : {"title", "box", "words", "text", "below"}) Region(name);
+  EXPECT_EQ(Order(),
+            "Back to the water  The day in short crane at the old pier soup at noon  The harbour master has "
+            "seen it all. "
+            "He stands on the pier and is asked each spring. Last year four boats were "
+            "lifted out. So before you come look at  your valves.  "
+            "The crane costs forty pounds an hour. ");
+}
+
 TEST_F(OrderRegionsTest, ARuleBelowColumnsEndsThem) {
   const auto order = [&](const char* rule, const char* beside) {
     Start(R"(Page

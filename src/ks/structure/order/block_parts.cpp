@@ -10,6 +10,12 @@ bool IsOwnText(const zqCSO& block) {
   return block.IsOfType(zqTypeRegion) && !static_cast<const zqRegion&>(block).m_figureText;
 }
 
+std::vector<zqCSO*> LinesFromTop(const zqCSO& block, const zqOrderFrame& frame) {
+  std::vector<zqCSO*> lines = zqKids(block, zqTypeTextLine);
+  std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
+  return lines;
+}
+
 void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines) {
   block.rect = {};
   for (const zqCSO* line : lines) block.rect.Enclose(line->m_visRect);

@@ -7,6 +7,9 @@
 /// Whether a block is text of its own. That of a figure is read with it.
 bool IsOwnText(const zqCSO& block);
 
+/// The lines of a block, the highest first.
+std::vector<zqCSO*> LinesFromTop(const zqCSO& block, const zqOrderFrame& frame);
+
 /// Places a region round these lines, which are all that it has.
 void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines);
 

@@ -6,6 +6,8 @@
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/cut_sentences.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -74,6 +76,14 @@ size_t LeftAt(const std::vector<Block>& blocks, size_t at, const std::vector<int
   return isParted || isInRow || (!wentOn && white > std::max(own.white, other.white)) ? at : left;
 }
 
+/// Whether the sentence at the end of a text goes on in another one.
+bool IsCutBetween(const zqCSO& text, const zqCSO& rest, const zqOrderFrame& frame) {
+  if (!IsOwnText(text) || !IsOwnText(rest)) return false;
+  const std::vector<zqCSO*> lines = LinesFromTop(text, frame), others = LinesFromTop(rest, frame);
+  return !lines.empty() && !others.empty() &&
+         IsSentenceCut(static_cast<zqTextLine&>(*lines.back()), static_cast<zqTextLine&>(*others.front()));
+}
+
 }  // namespace
 
 void ReadColumnsToTheirEnd(std::vector<zqCSO*>& order, const std::vector<int32_t>& divides,
@@ -82,6 +92,10 @@ void ReadColumnsToTheirEnd(std::vector<zqCSO*>& order, const std::vector<int32_t
   for (const zqCSO* object : order) blocks.emplace_back(*object, frame);
   for (size_t i = 2; i < order.size(); ++i) {
     const size_t left = blocks[i].isText ? LeftAt(blocks, i, divides) : i;
+    // The last words of a text beside a box may stand below that.
+    if (left < i && IsCutBetween(*order[i - 1], *order[i], frame) &&
+        !IsCutBetween(*order[left - 1], *order[i], frame))
+      continue;
     const auto move = [&](auto& list) { std::rotate(&list[left], &list[i], &list[i] + 1); };
     move(order);
     move(blocks);

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
+#include <utility>
 
+#include "foundation/list_labels.h"
 #include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -29,6 +32,9 @@ struct Ends {
   }
 
   bool GoesOnIn(const Ends& other) const { return IsSentenceCut(*last, *other.first); }
+  bool GoesOnRightBelow(const Ends& other) const {
+    return StandsBelow(*last, *other.first) && GoesOnIn(other);
+  }
 
   zqRect place;
   zqTextLine *first = nullptr, *last = nullptr;
@@ -53,27 +59,78 @@ size_t RestBelow(const std::vector<zqCSO*>& order, size_t text, const zqOrderFra
   return text;
 }
 
-/// Where a text goes round a box: the lines below the box that end the paragraph beside it.
+/// The list at the end of a text, by the number of its last item. That may be a line of its own.
+class CountedList {
+ public:
+  CountedList(const zqCSO& text, const zqOrderFrame& frame) : m_frame(frame) {
+    for (const zqCSO* line : LinesFromTop(text, frame)) {
+      if (std::string label = LabelOf(*line); !label.empty()) {
+        m_label = std::move(label);
+        m_place = frame.AsRead(line->m_visRect);
+      } else if (!HangsIn(*line)) {
+        m_label.clear();
+      }
+    }
+  }
+
+  /// Where the items end that count on from a line on; that line when none does.
+  size_t EndIn(const std::vector<zqCSO*>& lines, size_t from) {
+    const auto isNext = [&](const zqCSO* line) {
+      return !HangsIn(*line) && IsInRow(*line, *lines[from]) && IsNextLabel(m_label, LabelOf(*line));
+    };
+    while (from < lines.size() && !m_label.empty()) {
+      const auto item = std::find_if(lines.begin() + static_cast<std::ptrdiff_t>(from), lines.end(), isNext);
+      if (item == lines.end()) break;
+      m_label = LabelOf(**item);
+      const zqCSO& first = *lines[from];
+      while (from < lines.size() && (IsInRow(*lines[from], first) || HangsIn(*lines[from]))) ++from;
+    }
+    return from;
+  }
+
+ private:
+  static std::string LabelOf(const zqCSO& line) {
+    return ReadCountedLabel(std::string(View(Trimmed(NarrowTextOf(line)))) + " A").label;
+  }
+  bool HangsIn(const zqCSO& line) const {
+    return m_frame.AsRead(line.m_visRect).left > m_place.left + m_place.Height() / 2;
+  }
+  bool IsInRow(const zqCSO& line, const zqCSO& other) const {
+    return std::abs(m_frame.AsRead(line.m_visRect).top - m_frame.AsRead(other.m_visRect).top) <
+           m_place.Height() / 2;
+  }
+
+  const zqOrderFrame& m_frame;
+  std::string m_label;
+  zqRect m_place;
+};
+
+/// Where a text goes round a box: the lines below the box that end the paragraph beside it, and the items
+/// with which its list goes on.
 std::vector<zqCSO*> RestRoundBox(const zqCSO& text, const zqCSO& box, const zqCSO& below,
                                  const zqOrderFrame& frame) {
   const Ends before(text, frame), aside(box, frame), next(below, frame);
-  if (before.last == nullptr || aside.last == nullptr || next.first == nullptr ||
-      !StandsBelow(*before.last, *next.first) || !before.GoesOnIn(next) || before.GoesOnIn(aside) ||
-      aside.GoesOnIn(next) || aside.place.top >= before.place.bottom ||
+  if (before.last == nullptr || aside.last == nullptr || next.first == nullptr || before.GoesOnIn(aside) ||
+      aside.GoesOnRightBelow(next) || !segm::Overlap(aside.place.YProj(), before.place.YProj()) ||
+      !segm::Overlap(aside.place.XProj(), next.place.XProj()) ||
       segm::Overlap(aside.place.XProj(), frame.AsRead(before.last->m_visRect).XProj()))
     return {};
-  std::vector<zqCSO*> lines = zqKids(below, zqTypeTextLine);
-  std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
+  std::vector<zqCSO*> lines = LinesFromTop(below, frame);
   const auto ends = [](zqCSO* a, zqCSO* b) {
     auto &line = static_cast<zqTextLine&>(*a), &other = static_cast<zqTextLine&>(*b);
     return !StandsBelow(line, other) || (EndsEarly(line, other) && !IsSentenceCut(line, other));
   };
-  const auto last = std::ranges::adjacent_find(lines, ends);
-  if (last != lines.end()) lines.erase(last + 1, lines.end());
+  size_t end = 0;
+  if (before.GoesOnRightBelow(next)) {
+    const auto last = std::ranges::adjacent_find(lines, ends);
+    end = last == lines.end() ? lines.size() : static_cast<size_t>(last - lines.begin()) + 1;
+  }
+  lines.resize(CountedList(text, frame).EndIn(lines, end));
   return lines;
 }
 
-/// Gives a text the end of its last paragraph, so that the box comes behind that. Whether there was any.
+/// Gives a text the end of its last paragraph or list, so that the box comes behind that. Whether there was
+/// any.
 bool GoesRoundBox(std::vector<zqCSO*>& order, size_t text, const zqOrderFrame& frame) {
   zqCSO &before = *order[text], &below = *order[text + 2];
   const std::vector<zqCSO*> rest = RestRoundBox(before, *order[text + 1], below, frame);

@@ -33,11 +33,9 @@ struct Step {
   int32_t number;
 };
 
-Objects LinesFromTop(const zqCSO& block, const zqOrderFrame& frame) {
+Objects LinesWithSteps(const zqCSO& block, const zqOrderFrame& frame) {
   if (!IsOwnText(block) || static_cast<const zqRegion&>(block).m_tableLike) return {};
-  Objects lines = zqKids(block, zqTypeTextLine);
-  std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
-  return lines;
+  return LinesFromTop(block, frame);
 }
 
 /// "3." before a step, "Step 3" above it, or a number that its type alone sets apart, as in a disc.
@@ -109,7 +107,7 @@ std::vector<StepPart> CutBeforeSteps(zqCSO& block, const std::vector<Step>& step
   std::vector<StepPart> pieces{{&block}};
   std::vector<Objects> lines(1);
   int32_t previous = 0;
-  for (zqCSO* line : LinesFromTop(block, frame)) {
+  for (zqCSO* line : LinesWithSteps(block, frame)) {
     const auto step = std::ranges::find(steps, line, &Step::line);
     if (step != steps.end()) {
       if (previous == 0 || step->number != previous + 1) {
@@ -166,7 +164,7 @@ int64_t GiveToSteps(std::span<StepPart> pieces, int64_t limit) {
 bool ReadStepsInTurn(Objects& order, const zqOrderFrame& frame) {
   std::map<Look, std::vector<Step>> series;
   for (const zqCSO* block : order) {
-    for (zqCSO* line : LinesFromTop(*block, frame)) {
+    for (zqCSO* line : LinesWithSteps(*block, frame)) {
       if (const auto step = StepIn(*line)) series[step->first].push_back(step->second);
     }
   }
