@@ -819,6 +819,41 @@ TEST_F(OrderRegionsTest, WithoutColumnNumbersWhatStandsBetweenDecides) {
   }
 }
 
+TEST_F(OrderRegionsTest, ARowOfBoxesBelowColumnsEndsThem) {
+  // Region finding took the second box for the end of its column.
+  const auto order = [&](const std::string& boxes) {
+    Start("Page\n" + boxes + R"(
+  Region "We need rhubarb. " y600..1300 x300..2400 @left
+  Region @right
+    TextLine "Cut it and cook it. " y600..700 x2550..4600 size=10
+    TextLine "Eat it in the garden. " y720..820 x2550..4600 size=10
+    TextLine "Wanted: a cat. " y1600..1700 x2650..4500 size=10
+  Region @box
+    TextLine "Give away: " y1600..1700 x400..1000 size=10
+    TextLine "a bicycle. " y1720..1820 x400..1000 size=10)");
+    Region("left", 1);
+    Region("box", 1);
+    Region("right", 2);
+    const std::string heard = Order();
+    TearDown();
+    return heard.substr(heard.find("We need"));
+  };
+  const std::string inColumns =
+      "We need rhubarb.  Give away: a bicycle.  Cut it and cook it. Eat it in the garden. Wanted: a cat. ";
+  EXPECT_EQ(
+      order(R"(  GraphicRect y1500..2100 x300..2400 fill=red
+  GraphicRect y1500..2000 x2550..4600 fill=red)"),
+      "We need rhubarb.  Cut it and cook it. Eat it in the garden.  Give away: a bicycle.  Wanted: a cat. ");
+  // Each stands at the end of its own column, or is one of a column of boxes.
+  EXPECT_EQ(order(R"(  GraphicRect y1500..2100 x300..2400 fill=red
+  GraphicRect y1560..2000 x2550..4600 fill=red)"),
+            inColumns);
+  EXPECT_EQ(order(R"(  GraphicRect y500..1400 x300..2400 fill=red
+  GraphicRect y1500..2100 x300..2400 fill=red
+  GraphicRect y1500..2000 x2550..4600 fill=red)"),
+            inColumns);
+}
+
 TEST_F(OrderRegionsTest, WordsBelowABoxEndTheTextBesideIt) {
   // They are not the end of the box's column.
   Start(R"(Page

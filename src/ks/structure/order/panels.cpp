@@ -107,13 +107,15 @@ class PanelFinder {
     return panels;
   }
 
-  /// Boxes across all text, such as the tint behind the head of a letter.
+  /// Boxes across all text, such as the tint behind the head of a letter, and rows of boxes below columns.
   std::vector<zqRect> FindBands() const {
     zqRect text;
     for (const zqTextLine* line : m_lines) text.Enclose(line->m_visRect);
     std::vector<zqRect> bands;
     for (const Box& box : m_boxes) {
-      if (segm::Covers(box.rect.XProj(), text.XProj()) && !box.IsBar()) bands.push_back(box.rect);
+      if (box.IsBar()) continue;
+      const zqRect row = RowFrom(box);
+      if (segm::Covers(row.XProj(), text.XProj())) bands.push_back(row);
     }
     return bands;
   }
@@ -232,6 +234,21 @@ class PanelFinder {
       });
     });
     return 2 * inRows > std::ssize(box.lines);
+  }
+
+  /// A box with those that begin beside it at the same height. The box alone where others stand above or
+  /// below them: each is then one of a column, as on a poster.
+  zqRect RowFrom(const Box& first) const {
+    zqRect row = first.rect;
+    for (const Box& box : m_boxes) {
+      if (box.rect.left >= first.rect.right && AreNear(box.rect.top, first.rect.top))
+        row = Enclosing(row, box.rect);
+    }
+    const auto isInColumn = [&](const Box& box) {
+      return !row.Contains(box.rect, kInside) && !box.rect.Contains(row, kInside) &&
+             segm::Overlap(box.rect.XProj(), row.XProj());
+    };
+    return std::ranges::any_of(m_boxes, isInColumn) ? first.rect : row;
   }
 
   bool TouchesAnother(const Box& box) const {
