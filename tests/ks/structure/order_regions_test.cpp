@@ -880,6 +880,39 @@ TEST_F(OrderRegionsTest, WordsBelowABoxEndTheTextBesideIt) {
             "The crane costs forty pounds an hour. ");
 }
 
+TEST_F(OrderRegionsTest, ASecondTitleEndsTheColumnsAboveIt) {
+  // The first column below a title begins lower by the space above its paragraph.
+  Start(R"(Page
+  Region @left
+    TextLine "The launch " y850..950 x425..1085 size=15 font=Bold
+    TextLine "Every spring the members of the club " y1118..1205 x425..2198 size=10 font=Serif
+    TextLine "bring their boats back to the water, " y1231..1318 x425..2351 size=10 font=Serif
+    TextLine "and last year four had to be lifted out " y1343..1430 x425..2222 size=10 font=Serif
+  Region @right
+    TextLine "again before noon, which is a record. " y1031..1118 x2573..4374 size=10 font=Serif
+    TextLine "Please look at your ropes. " y1143..1230 x2573..3881 size=10 font=Serif
+  Region @soup
+    TextLine "The soup " y1594..1739 x425..981 size=15 font=Bold
+    TextLine "Whoever has no onion may borrow one of " y1862..1949 x425..2300 size=10 font=Serif
+    TextLine "the club, but has to ask for the keys. " y1974..2061 x425..2235 size=10 font=Serif
+  Region @noon
+    TextLine "On Saturday there is soup in the loft. " y1781..1868 x2573..4416 size=10 font=Serif
+    TextLine "Nobody has promised to sing. " y1893..1980 x2573..3729 size=10 font=Serif)");
+  // Region finding sees two columns.
+  for (const auto& [column, rest] : {std::pair("left", "soup"), std::pair("right", "noon")}) {
+    while (zqCSO* const line = (*page)[rest]->FirstKid()) (*page)[column]->Append(line);
+    zqCSO::Delete((*page)[rest], false);
+  }
+  Region("left", 1);
+  Region("right", 2);
+  EXPECT_EQ(
+      Order(),
+      "The launch Every spring the members of the club bring their boats back to the water, and last year "
+      "four had to be lifted out  again before noon, which is a record. Please look at your ropes.  "
+      "The soup Whoever has no onion may borrow one of the club, but has to ask for the keys.  "
+      "On Saturday there is soup in the loft. Nobody has promised to sing. ");
+}
+
 TEST_F(OrderRegionsTest, ARuleBelowColumnsEndsThem) {
   const auto order = [&](const char* rule, const char* beside) {
     Start(R"(Page

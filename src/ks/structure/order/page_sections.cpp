@@ -299,6 +299,14 @@ class Section {
   std::vector<Start> m_starts;  ///< of what has nothing beside it
 };
 
+/// Whether two texts begin together below a title. The space above a paragraph may count in one column only.
+bool ColumnsStartTogether(const Piece& title, const Piece& text, const Piece& beside) {
+  return AreLevel(text, beside) ||
+         (text.line != nullptr && beside.line != nullptr && !text.line->FontDiffersFrom(beside.line, false) &&
+          std::min(text.rect.top, beside.rect.top) >= title.rect.bottom &&
+          std::abs(text.rect.top - beside.rect.top) <= beside.rect.Height());
+}
+
 /// Whether a title stands alone at the left, and columns begin together below it: were one of them from
 /// above, its text would fill the white beside the title.
 bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm& page) {
@@ -311,8 +319,9 @@ bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm
   if (text == below.end() || text->line == nullptr) return false;
   const int32_t end = std::max(title.rect.right, text->rect.right) + kLeastGutter;
   const auto column = std::ranges::find_if(below, [&](const Piece& piece) { return piece.rect.left >= end; });
-  return column != below.end() && !Band::AreOfOneRegion(*text, *column) && AreLevel(*text, *column) &&
-         HasLetter(View(WideTextOf(*title.line))) && title.line->FontDiffersFrom(text->line, true);
+  return column != below.end() && !Band::AreOfOneRegion(*text, *column) &&
+         ColumnsStartTogether(title, *text, *column) && HasLetter(View(WideTextOf(*title.line))) &&
+         title.line->FontDiffersFrom(text->line, true);
 }
 
 /// The same where white runs across the page above the title.
