@@ -31,7 +31,11 @@ Texts Share(const Codes& codes, std::u16string_view text) {
   Texts shares;
   for (size_t i = 0; i < codes.size(); ++i) {
     std::u16string share(1, kNothing);
-    if (i < text.size()) share = text.substr(i, i + 1 < codes.size() ? 1 : text.npos);
+    if (!text.empty()) {
+      const bool isPair = text.size() > 1 && (text[0] & 0xFC00) == 0xD800;  // one letter in two halves
+      share = text.substr(0, i + 1 == codes.size() ? text.npos : isPair ? 2 : 1);
+      text.remove_prefix(share.size());
+    }
     if (share.size() > kMostLetters || shares.try_emplace(codes[i], share).first->second != share) return {};
   }
   return shares;

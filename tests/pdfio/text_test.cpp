@@ -467,12 +467,14 @@ TEST(TextWriteBack, GlyphsSayWhatMarkedContentSaidOfThem) {
     bool reversed = false;
     bool blank = false;
   };
-  // A vowel sign is drawn before its letter, one glyph is three letters, and two glyphs are one. What is read
-  // from the right keeps its drawn order, with the blank behind the word in front.
+  // A vowel sign is drawn before its letter, one glyph is three letters, and two glyphs are one, also where
+  // that takes two halves. What is read from the right keeps its drawn order, with the blank behind the word
+  // in front.
   const Case cases[] = {{"ik", L"\u0915\u093F", L"\u0915\u093F"},
                         {"it", L"\u0924\u093F", L"\u0924\u093F"},
                         {"x", L"\u0915\u094D\u0937", L"\u0915\u094D\u0937"},
                         {"oa", L"\u0E33", L"\u0E33\u00AD"},
+                        {"mn", L"\xD81B\xDF8F", L"\xD81B\xDF8F\u00AD"},
                         {"ii", L"\u0915\u093F", L"ii"},
                         {"ab", L"ab", L"ab"},
                         {"uv", L"\u0627\u0644", L"\u0627\u0644", true},
