@@ -114,6 +114,11 @@ def piece(rows):
     return [HEAD] + [ROW] * (rows - 1)
 
 
+def counted(rows):
+    """Among numbers that rise from row to row the first row is like the others. Few rows do not tell."""
+    return [ROW] * rows if rows > 3 else piece(rows)
+
+
 def rows_of_words(top, *rows):
     """A full grid of three columns."""
     return rules([72, 130, 260, 540], [top + 20 * i for i in range(len(rows) + 1)]) + "".join(
@@ -163,23 +168,23 @@ NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [56
 MADE = {
     "only_column_rules_go_on": (
         [prose(72, 6) + ruled(632, 5), rules(XS[1:-1], [], (0, 0), (40, 200)) + body([70, 120, 170], 5) + prose(240, 3)],
-        [piece(5) + [ROW] * 3], "Pier77.17.27.3Theharbour"),
+        [counted(5) + [ROW] * 3], "Pier77.17.27.3Theharbour"),
     "text_between_pieces": (
-        [prose(72, 6) + ruled(632, 5), prose(72, 2) + ruled(110, 3)], [piece(5), piece(3)], ""),
+        [prose(72, 6) + ruled(632, 5), prose(72, 2) + ruled(110, 3)], [counted(5), counted(3)], ""),
     "three_pieces": (
-        [prose(72, 6) + ruled(632, 5), ruled(72, 33), ruled(72, 3) + prose(240, 3)], [piece(5) + piece(33) + piece(3)], ""),
+        [prose(72, 6) + ruled(632, 5), ruled(72, 33), ruled(72, 3) + prose(240, 3)], [counted(5) + counted(33) + counted(3)], ""),
     "a_logo_below_each_piece": (
-        [prose(72, 6) + ruled(632, 5) + LOGO, ruled(72, 31) + LOGO, ruled(72, 3) + prose(240, 3) + LOGO], [piece(5) + piece(31) + piece(3)], ""),
+        [prose(72, 6) + ruled(632, 5) + LOGO, ruled(72, 31) + LOGO, ruled(72, 3) + prose(240, 3) + LOGO], [counted(5) + counted(31) + counted(3)], ""),
     "a_picture_between_pieces": (
-        [prose(72, 6) + ruled(600, 5) + LOGO, ruled(72, 3) + prose(240, 3)], [piece(5), piece(3)], ""),
+        [prose(72, 6) + ruled(600, 5) + LOGO, ruled(72, 3) + prose(240, 3)], [counted(5), counted(3)], ""),
     "captions_of_their_own": (
         [prose(72, 6) + text(72, 622, "Table 1. Ships by pier") + ruled(632, 5), text(72, 72, "Table 2. Crews by pier") + ruled(82, 3) + prose(240, 3)],
-        [piece(5), piece(3)], "Table2.CrewsbypierPier0"),
+        [counted(5), counted(3)], "Table2.CrewsbypierPier0"),
     "the_same_caption_again": (
         [prose(72, 6) + text(72, 622, "Table 1. Ships by pier") + ruled(632, 5), text(72, 72, "Table 1 (continued)") + ruled(82, 3) + prose(240, 3)],
-        [piece(5) + piece(3)], ""),
+        [counted(5) + counted(3)], ""),
     "one_caption_below_both_pieces": (
-        [prose(72, 6) + ruled(632, 5), ruled(72, 3) + text(72, 146, "Table 1. Ships by pier") + prose(240, 3)], [piece(5) + piece(3)], ""),
+        [prose(72, 6) + ruled(632, 5), ruled(72, 3) + text(72, 146, "Table 1. Ships by pier") + prose(240, 3)], [counted(5) + counted(3)], ""),
     # A sentence goes on in the first, the second has no name, and the third is a row of its own.
     "a_row_cut_by_the_page": (
         [prose(72, 6) + rows_of_words(650, "Key|Name|What it does", "H|Horn|It calls all ships"), rows_of_words(72, "||back into the harbour.", "L|Light|It shows the way.") + prose(240, 3)],
@@ -212,7 +217,7 @@ MADE = {
     "other_heads_on_the_next_page": (
         [prose(72, 6) + rows_of_words(650, "", "H|Horn|It calls all ships.") + red_row(664, "Key|Name|Aim"),
          rows_of_words(72, "", "Heron|North|Anna Berg") + red_row(86, "Ship|Berth|Owner") + prose(240, 3)],
-        [["HHH", "HDD"], ["HHH", "DDD"]], ""),
+        [["HHH", "HDD"], ["HHH", "HDD"]], ""),
     "from_the_last_column_to_the_first": (
         [in_columns(40, 18) + rules([320, 420, 540], [650, 670, 690]) + "1 0 0 rg " + text(324, 664, "Ship") + text(424, 664, "Berth") + "0 g\n" +
          text(324, 684, "Heron") + text(424, 684, "North"),
@@ -231,11 +236,11 @@ MADE = {
     "notes_between_pieces": (
         [prose(72, 6) + "BT /F 6 Tf 440 660 Td (1) Tj ET\n" + ruled(600, 5) +
          "BT /F 6 Tf 72 62 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour.) Tj ET\n", ruled(72, 3) + prose(240, 3)],
-        [piece(5) + piece(3)], "Theboardoftheoldharbour."),
+        [counted(5) + counted(3)], "Theboardoftheoldharbour."),
     "unruled_rows_go_on": (
-        [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 4], "Pier44.1"),
+        [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 1, 4) + prose(110, 4) + FOOT], [["HDDD"] * 5], "Pier44.1"),
     "an_unruled_table_goes_on": (
-        [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 5, 4) + prose(170, 4) + FOOT], [["HHHH"] + ["HDDD"] * 8], "Pier44.1"),
+        [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 5, 4) + prose(170, 4) + FOOT], [["HDDD"] * 9], "Pier44.1"),
     # A name that goes on in the next line, and one of two rows.
     "names_alone_amid_rows_that_go_on": (
         [prose(72, 40) + rules([], [590, 672], (72, 540), (0, 0)) +
@@ -262,13 +267,13 @@ MADE = {
     "notes_below_unruled_rows_that_go_on": (
         [prose(72, 38) + "BT /F 6 Tf 440 210 Td (1) Tj ET\n" + prices(600, 4) +
          "BT /F 6 Tf 72 113 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour, which meets on the first day) Tj 0 -10 Td (of every month.) Tj ET\n" + FOOT,
-         prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 4], "Pier44.1"),
+         prices(72, 1, 4) + prose(110, 4) + FOOT], [["HDDD"] * 5], "Pier44.1"),
     "notes_below_unruled_rows_amid_text": (
         [prose(72, 26) + prices(430, 4) + "BT /F 6 Tf 72 302 Td (1) Tj /F 8 Tf 4 -3 Td (The board of the old harbour.) Tj ET\n" + prose(520, 12) + FOOT,
-         prices(72, 1, 4) + prose(110, 4) + FOOT], [["HHHH"] + ["HDDD"] * 3], "Pier44.1"),
+         prices(72, 1, 4) + prose(110, 4) + FOOT], [["HDDD"] * 4], "Pier44.1"),
     "other_columns_on_the_next_page": (
         [prose(72, 40) + prices(600, 4) + FOOT, "1 0 0 1 45 0 cm\n" + prices(72, 5, 4) + "1 0 0 1 -45 0 cm\n" + prose(170, 4) + FOOT],
-        [["HHHH"] + ["HDDD"] * 3, ["HHHH"] + ["HDDD"] * 4], "Pier44.1"),
+        [["HDDD"] * 4, ["HDDD"] * 5], "Pier44.1"),
     "one_row": (
         [prose(72, 4) + rules([72, 160, 540], [130, 150]) + text(78, 144, "Harbour master") + text(166, 144, "Anna Berg") + prose(170, 4)],
         [["HD"]], "HarbourmasterAnnaBerg"),
@@ -304,13 +309,13 @@ MADE = {
     "no_rules_over_a_tint": (
         [prose(72, 4) + "0.8 0.8 1 rg 190 572 118 80 re f 0 g\n" + rules(XS, [140, 220]) + rules([], [160, 180, 200], (72, 190), (0, 0)) +
          rules([], [160, 180, 200], (308, 540), (0, 0)) + body([154, 174, 194, 214])],
-        [piece(4)], "Pier00.10.20.3Pier11.11.2"),
+        [counted(4)], "Pier00.10.20.3Pier11.11.2"),
     "unruled_rows": (
         [prose(72, 3) + rules(XS, [200, 220, 450]) + body([214] + [234 + 14 * i for i in range(16)])],
-        [piece(17)], "Pier99.19.29.3Pier10"),
-    "dotted_rules": (["[1 3] 0 d\n" + ruled(100, 3)], [piece(3)], ""),
+        [counted(17)], "Pier99.19.29.3Pier10"),
+    "dotted_rules": (["[1 3] 0 d\n" + ruled(100, 3)], [counted(3)], ""),
     "white_rules_on_a_tint": (
-        [prose(72, 6) + "0.8 0.9 1 rg 72 472 468 120 re f 0 g 1 G\n" + ruled(200, 6) + "0 G\n" + prose(360, 6)], [piece(6)], ""),
+        [prose(72, 6) + "0.8 0.9 1 rg 72 472 468 120 re f 0 g 1 G\n" + ruled(200, 6) + "0 G\n" + prose(360, 6)], [counted(6)], ""),
     "text_that_wraps": (
         [filled([72, 165, 258, 351, 444, 537], [[1] * 5, [2, 4, 1, 3, 2], [1, 2, 3, 1, 4], [3, 1, 2, 4, 1], [2, 2, 1, 1, 3]])],
         [["DDDDD"] * 5], ""),
@@ -351,12 +356,12 @@ MADE = {
     "white_space_alone": (
         [prose(100, 4) + "".join(text(x, 165 + 12 * row, f"{row}{col},{7 * row % 10}50" if col else f"Pier{row}")
                                  for row in range(6) for col, x in enumerate([72, 140, 200, 260])) + prose(250, 4)],
-        [["HHHH"] + ["HDDD"] * 5], "minutes.Pier001,05002,05003,050Pier1"),
+        [["HDDD"] * 6], "minutes.Pier001,05002,05003,050Pier1"),
     "columns_of_numbers_as_wide_as_the_page": (
         [prose(72, 3) + text(72, 111, "Its members come.") +
          "".join(text(x, 160 + 16 * row, f"{row}{col},{7 * row % 10}50" if col else f"Pier{row}")
                  for row in range(12) for col, x in enumerate([72, 240, 340, 440]))],
-        [["HHHH"] + ["HDDD"] * 11], "Itsmemberscome.Pier001,050"),
+        [["HDDD"] * 12], "Itsmemberscome.Pier001,050"),
     "head_on_a_coloured_bar": (
         [prose(72, 4) + f"0.1 0.2 0.3 rg 72 {792 - 156} 400 20 re f 1 g\n" +
          "".join(text(x, 150, word) for x, word in zip([78, 200, 340], ["Pier", "Ship", "Cargo"])) + "0 g\n" +
@@ -368,7 +373,7 @@ MADE = {
          "".join(text(x, 150, word) for x, word in zip([78, 180, 280, 380], ["Module", "Paper", "Date", "Room"])) +
          "".join(text(x, 172 + 16 * row, f"{word}{row}") for row in range(4)
                  for x, word in zip([78, 180, 280, 380], ["Timber", "written", "6 June 202", "North "])) + prose(260, 4)],
-        [["HHHH"] + ["DDDD"] * 4], "minutes.ModulePaperDateRoomTimber0"),
+        [["HHHH"] + ["HDDD"] * 4], "minutes.ModulePaperDateRoomTimber0"),
     "heads_at_heights_of_their_own": (
         [prose(72, 3) + rules([], [120, 190, 300], (72, 540), (0, 0)) +
          "".join(text(x, y + 12 * i, word) for x, y, words in [(200, 134, "Tons,(Net),Landed,Since,May"), (310, 140, "Ships,(All),From,Abroad"), (420, 182, "Crews")]
@@ -427,7 +432,7 @@ MADE = {
                  ("1", "Karla Dunn", "kg", "88", "New Pier"), ("1", "Greta Lind", "box", "2045", "Hall"),
                  ("10", "Dirk Olsen", "kg", "71", "Old Quay"), ("3", "Leo Hale", "m", "655", "Shed"),
                  ("12", "Ben Okafor", "kg", "1020", "Yard")]))],
-        [["HHHHH"] + ["DDDDD"] * 7], "4EvaLarsenkg1200OldQuay"),
+        [["HHHHH"] + ["DHDDD"] * 7], "4EvaLarsenkg1200OldQuay"),
     "quantities_count_no_pages": (  # though they stand behind the texts of a whole page, and few of them fall
         ["".join(text(72, 80 + 16 * row, f"568-{134 + 7 * row}") + text(150, 80 + 16 * row, f"Resistor {name} {5 + row} OHM") +
                  text(420 - 5.56 * len(count), 80 + 16 * row, count)
