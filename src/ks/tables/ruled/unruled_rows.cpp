@@ -339,7 +339,13 @@ std::vector<zqRect> RuledRow::MissingRules() const {
   const std::vector<zqRect> pieces = PartsOfRule(*values, rows);
   std::vector<zqRect> rules;
   std::ranges::sort(rows, {}, &LineInCell::Centre);
+  // Lines of one cell stand closer than rows do, and no value is beside the second one.
+  const auto stepTo = [&](size_t i) { return rows[i].Centre() - rows[i - 1].Centre(); };
+  int32_t closest = INT32_MAX;
+  for (size_t i = 1; i < rows.size(); ++i)
+    if (isBesideValue(rows[i])) closest = std::min(closest, stepTo(i));
   for (size_t i = 1; i < rows.size(); ++i) {
+    if (!isBesideValue(rows[i]) && int64_t{8} * stepTo(i) < int64_t{7} * closest) continue;
     const int32_t y = segm::LowMiddle({rows[i - 1].rect.bottom, rows[i].rect.top});
     if (std::ranges::any_of(whole, [&](const zqSegm& text) { return text.start < y && y < text.end; }))
       continue;
