@@ -86,6 +86,19 @@ OneDSet GetLineSegs(const zqWSTLine& row) {
   return cells;
 }
 
+std::vector<OneDSet> CellsOfRows(const zqLineMatrix& matrix) {
+  const std::vector<bool> details = FindDetails(matrix);
+  std::vector<OneDSet> cells;
+  int32_t others = INT32_MAX;  // where those behind the first begin
+  for (size_t row = 0; row < matrix.size(); ++row) {
+    cells.push_back(GetLineSegs(matrix[row]));
+    if (!details[row] && cells[row].Count() > 1) others = std::min(others, cells[row].GetSegm(1).start);
+  }
+  for (size_t row = 0; row < matrix.size(); ++row)
+    if (details[row] && matrix[row].bounds.right + matrix[row].height > others) cells[row] = OneDSet();
+  return cells;
+}
+
 OneDSet GetOneLineXSeg(const zqWSTLine& row) {
   OneDSet segs;
   int32_t tallest = 0;
@@ -225,7 +238,7 @@ std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineH
 
 zqHistogram MapHistFromLineArray(const zqLineMatrix& matrix) {
   zqHistogram hist;
-  for (const zqWSTLine& row : matrix) hist += GetLineSegs(row);
+  for (const OneDSet& cells : CellsOfRows(matrix)) hist += cells;
   return hist;
 }
 

@@ -26,6 +26,8 @@ zqSegs GetSegsInBlock(zqCSO& region, const zqRect& area);
 
 /// The cells of a row.
 OneDSet GetLineSegs(const zqWSTLine& row);
+/// The cells of each row. What says more of the row above it and reaches below its other cells has none.
+std::vector<OneDSet> CellsOfRows(const zqLineMatrix& matrix);
 /// Its lines, joined where they are no farther apart than they are high.
 OneDSet GetOneLineXSeg(const zqWSTLine& row);
 /// Of the lines that overlap an area. Dashes span columns, so they count for y only.

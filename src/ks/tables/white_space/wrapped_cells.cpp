@@ -45,38 +45,39 @@ namespace {
 
 int32_t BaselineOf(const zqWSTLine& row) { return static_cast<int32_t>(row.lines[0].line->BaseLine(false)); }
 
-/// Whether a text is smaller than another, or of its size and no longer bold.
+/// Whether a text is smaller than another, or of its size and no longer bold. A title may be smaller, too.
 bool IsLesser(zqTextLine& text, zqTextLine& name) {
   constexpr float kSameSize = 0.95f;
   const float size = text.AverageScaleY(), other = name.AverageScaleY();
-  return size < kSameSize * other ||
-         (kSameSize * size <= other && zqSortLines::IsTitleFont(&name) && !zqSortLines::IsTitleFont(&text));
+  const bool isBold = zqSortLines::IsTitleFont(&text), isNameBold = zqSortLines::IsTitleFont(&name);
+  return size < kSameSize * other ? isNameBold || !isBold
+                                  : kSameSize * size <= other && isNameBold && !isBold;
 }
 
 }  // namespace
 
 std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
   std::vector<bool> details(rows.size());
-  const zqWSTText* first = nullptr;  // of them; the others look like it
-  int32_t several = 0, told = 0;
-  for (size_t i = 0, name = 0; i < rows.size(); ++i) {
-    const zqWSTLine& row = rows[i];
-    if (row.lines.size() > 1) {
-      ++several;
-      name = i;
+  const zqWSTText* told = nullptr;  // the first; the others look like it
+  for (size_t name = 0, end = 1; name < rows.size(); name = end++) {
+    const auto saysMore = [&](size_t row) {
+      return rows[row].lines.size() == 1 && IsLesser(*rows[row].lines[0].line, *FirstOf(rows[name]).line) &&
+             LookAlike(rows[row].lines[0], told ? *told : rows[name + 1].lines[0]) &&
+             2 * Apart(rows[row].bounds.left, rows[name].bounds.left) <= rows[row].height;
+    };
+    // A number before a title is no name.
+    if (rows[name].lines.size() == 1 || KindOf(FirstOf(rows[name]).text, false) != zqTextKind::kWords)
       continue;
-    }
-    if (several == 0 || (i != name + 1 && !details[i - 1])) continue;
-    const zqWSTText &text = row.lines[0], &above = FirstOf(rows[name]);
-    const bool isClose = i + 1 == rows.size() || BaselineOf(row) - BaselineOf(rows[i - 1]) <
-                                                     BaselineOf(rows[i + 1]) - BaselineOf(row);
-    details[i] = isClose && IsLesser(*text.line, *above.line) && (!first || LookAlike(text, *first)) &&
-                 2 * Apart(row.bounds.left, rows[name].bounds.left) <= row.height;
-    if (!details[i]) continue;
-    if (!first) first = &text;
-    told += i == name + 1;
+    while (end < rows.size() && saysMore(end)) ++end;
+    if (end == name + 1) continue;
+    const auto stepTo = [&](size_t row) { return BaselineOf(rows[row]) - BaselineOf(rows[row - 1]); };
+    const bool isLast = end == rows.size();
+    // Below the last row, the distance to the one before tells as well.
+    if (isLast && !told && name == 0) continue;
+    if (!(isLast && told) && stepTo(name + 1) >= stepTo(isLast ? name : end)) continue;
+    if (!told && (isLast || rows[end].lines.size() > 1)) told = &rows[name + 1].lines[0];
+    if (told) std::fill(details.begin() + name + 1, details.begin() + end, true);
   }
-  if (told < 2 || 2 * told <= several) details.assign(rows.size(), false);
   return details;
 }
 

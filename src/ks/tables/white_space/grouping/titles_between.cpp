@@ -12,6 +12,7 @@
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/tables_below.h"
 #include "ks/tables/white_space/verdict.h"
+#include "ks/tables/white_space/wrapped_cells.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "model/region.h"
 #include "model/text_line.h"
@@ -244,23 +245,37 @@ std::vector<zqCSO*> CutAt(zqWSTPage& page, zqCSO& region, std::span<const zqSegm
 
 /// A few rows alone may not be known as a table. Those of a programme's day or a part of a CV are, when all
 /// parts together look like one. What has single texts amid its rows may be known as a table, but is left for
-/// later.
+/// later. What says more of a row is none, however close it stands.
 void MakeTablesOfParts(zqWSTPage& page, std::span<zqCSO* const> parts) {
+  std::vector<zqLineMatrix> rowsOf;
   zqLineMatrix all;
-  std::vector<std::pair<zqHeldObject, zqLineMatrix>> tables;
   for (zqCSO* part : parts) {
-    zqLineMatrix rows = TableRowsOf(CollectTextLines(UprightLines(*part)));
+    const zqLineMatrix& rows = rowsOf.emplace_back(TableRowsOf(CollectTextLines(UprightLines(*part))));
     all.insert(all.end(), rows.begin(), rows.end());
+  }
+  const std::vector<bool> details = FindDetails(all);
+  std::vector<std::pair<zqHeldObject, zqLineMatrix>> tables;
+  zqLineMatrix judged;
+  auto isDetail = details.begin();
+  for (size_t i = 0; i < parts.size(); ++i) {
+    zqLineMatrix rows;
+    for (const zqWSTLine& row : rowsOf[i])
+      if (!*isDetail++) rows.push_back(row);
+    judged.insert(judged.end(), rows.begin(), rows.end());
     const zqTextBlock own = BlockOf(rows);
     const int32_t line = own.minLineHeight;
     if (rows.size() > 1 && !IsTextWithLabels(rows, GetTLThreshold(line)) &&
         (std::ranges::all_of(rows, HasCells) ||
          !BeRealWSTable(page, own, {.lineHeight = line, .remap = true}).isTable))
-      tables.emplace_back(*part, std::move(rows));
+      tables.emplace_back(*parts[i], std::move(rowsOf[i]));
   }
+  // Two rows alone are no table, but with more about one of them they may be.
   const zqTextBlock together = BlockOf(all);
   const int32_t line = together.minLineHeight;
-  if (tables.empty() || !BeRealWSTable(page, together, {.lineHeight = line}).isTable) return;
+  const auto isTable = [&](const zqTextBlock& block) {
+    return BeRealWSTable(page, block, {.lineHeight = block.minLineHeight}).isTable;
+  };
+  if (tables.empty() || !(isTable(BlockOf(judged)) || isTable(together))) return;
   for (const auto& [held, rows] : tables) {
     zqCSO* const part = page.objects.Find(held);
     if (!part) continue;

@@ -15,9 +15,8 @@ namespace {
 /// Finds runs of rows that have columns in common.
 class RowsInColumns {
  public:
-  RowsInColumns(const zqLineMatrix& matrix, int32_t columnGap) : m_matrix(matrix), m_gap(columnGap) {
-    for (const zqWSTLine& row : matrix) m_cells.push_back(GetLineSegs(row));
-  }
+  RowsInColumns(const zqLineMatrix& matrix, int32_t columnGap)
+      : m_matrix(matrix), m_gap(columnGap), m_cells(CellsOfRows(matrix)) {}
 
   template <class Test>
   std::optional<zqInnerTable> FindTable(const Test& isTable) const {
