@@ -14,6 +14,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/common/value_names.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/stage/grounds.h"
 #include "ks/tables/grid/prototype.h"
@@ -435,12 +436,39 @@ bool IsDrawnOnPicture(const zqTblPrototype& grid, zqCSO& page) {
   });
 }
 
+/// Whether its boxes are one row of a form, each with a value in it or for one, whose name stands in small
+/// letters right below the box.
+bool HasNamesBelow(const zqTblPrototype& grid, zqCSO& page) {
+  if (grid.GetNumbOfRows() != 1) return false;
+  const int32_t bottom = grid.outerRect.bottom;
+  float value = 0;  // the largest letters in the boxes
+  std::vector<const zqTextRun*> below;
+  for (zqCSO* text : LooseTexts(&page)) {
+    for (const zqTextRun* run : zqRunsOf(*text)) {
+      const zqRect& place = run->m_visRect;
+      if (grid.innerRect.Contains(place, 50))
+        value = std::max(value, run->m_vSize);
+      else if (place.Center().y > bottom && place.top - bottom < place.Height())
+        below.push_back(run);
+    }
+  }
+  for (int32_t column = 0; column < grid.GetNumbOfCols(); ++column) {
+    zqRect box;
+    grid.GetTableSlice(column, false, nullptr, &box);
+    if (std::ranges::none_of(below, [&](const zqTextRun* name) {
+          return IsSetAsNameOf(value, name->m_vSize) && box.XProj().IsValInside(name->m_visRect.Center().x);
+        }))
+      return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || CutsFrame(grid, page) ||
          HoldsFormRows(grid, page) || IsOfChart(grid, page) || IsDrawnOnPicture(grid, page) ||
-         AreBoxesApart(grid, page);
+         AreBoxesApart(grid, page) || HasNamesBelow(grid, page);
 }
 
 bool HasScale(const zqTblPrototype& grid, zqCSO& page) {

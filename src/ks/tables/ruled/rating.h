@@ -33,6 +33,7 @@ bool InterruptsText(zqCSO& page, const zqRect& rect);
 /// - The edges of bars, and the lines behind them, are a chart's.
 /// - The rules of a form part the places for the answers, and its rows are written across them.
 /// - Boxes on a picture that fills the grid are remarks on it.
+/// - A row of boxes whose names stand right below them holds the values of a form.
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page);
 
 /// By check boxes, fill-in lines among the page's beams, and size.

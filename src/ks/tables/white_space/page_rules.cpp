@@ -46,9 +46,10 @@ void zqPageRules::AddBetweenRows(int32_t y, const zqRect& table, const std::vect
   for (const zqSegm& part : across) Add(RowSeparator(y, RectOver(table.YProj(), part)));
 }
 
-void zqPageRules::AddBetweenColumns(int32_t x, const zqRect& table, const zqRect& spanning) {
+void zqPageRules::AddBetweenColumns(int32_t x, const zqRect& table, const std::vector<zqRect>& spanning) {
   OneDSet down(table.YProj());
-  if (spanning.left < x && x < spanning.right) down -= spanning.YProj();
+  for (const zqRect& cell : spanning)
+    if (cell.left < x && x < cell.right) down -= cell.YProj();
   for (const zqSegm& part : down) Add(ColumnSeparator(x, RectOver(part, table.XProj())));
 }
 

@@ -28,8 +28,8 @@ class zqPageRules {
   void AddFormTableBeams(const zqRect& area, const OneDSet& gaps, bool horizontal);
   /// One between two rows, which leaves out the cells that span both.
   void AddBetweenRows(int32_t y, const zqRect& table, const std::vector<zqRect>& spanning);
-  /// One between two columns, which leaves out a cell that spans both.
-  void AddBetweenColumns(int32_t x, const zqRect& table, const zqRect& spanning);
+  /// The same between two columns.
+  void AddBetweenColumns(int32_t x, const zqRect& table, const std::vector<zqRect>& spanning);
   bool OutOfMemory() const { return m_outOfMemory; }
 
   std::vector<zqBeam*> All(bool horizontal);

@@ -89,7 +89,7 @@ void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, RowsFound fou
   const std::vector<zqRect> spanning = TakeTurnedCellsIn(page, text.matrix, table);
   for (const zqSegm& gap : Gaps(table.rows)) page.rules.AddBetweenRows(Middle(gap), table.rect, spanning);
   for (const zqSegm& gap : Gaps(table.columns))
-    page.rules.AddBetweenColumns(Middle(gap), table.rect, found.wideCell);
+    page.rules.AddBetweenColumns(Middle(gap), table.rect, found.wideCells);
 }
 
 }  // namespace wst

@@ -32,7 +32,7 @@ struct BandOfText {
 struct RowsFound {
   zqRect place;
   OneDSet rows, columns;
-  zqRect wideCell = {};  ///< over several columns, if there is one
+  std::vector<zqRect> wideCells = {};  ///< over several columns
 };
 /// Cuts the rows out of their regions and makes their table, so that it comes between the texts above and
 /// below.

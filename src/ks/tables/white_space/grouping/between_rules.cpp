@@ -276,7 +276,7 @@ class PartedRows {
     OneDSet columns = CombineSegments(m_columns, m_line);
     JoinHeadsToColumns(Framed(m_page, m_place).Lines(), columns);
     MakeTableOf(m_page, m_page.objects.Overlapping(m_place, zqTypeRegion),
-                {m_place, m_rows, columns, m_nameOfTotal});
+                {m_place, m_rows, columns, {m_nameOfTotal}});
   }
 
  private:

@@ -7,6 +7,7 @@
 #include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/heads_above.h"
+#include "ks/tables/white_space/grouping/named_values.h"
 #include "ks/tables/white_space/grouping/names_above.h"
 #include "ks/tables/white_space/grouping/over_the_page.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
@@ -41,6 +42,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   SeparateRunningRows(page);
   SeparateFramedRows(page);
   SeparateNotesBesideRows(page);
+  MakeTablesOfNamedValues(page);
   MakeTablesOnTints(page);
   MakeTablesBetweenRules(page);
   MakeTablesPartedByRules(page);

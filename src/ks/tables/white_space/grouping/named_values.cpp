@@ -1,0 +1,149 @@
+#include "ks/tables/white_space/grouping/named_values.h"
+
+#include <optional>
+
+#include "ks/common/sentences.h"
+#include "ks/common/tree_tools.h"
+#include "ks/common/value_names.h"
+#include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/grouping/bands_of_text.h"
+#include "ks/tables/white_space/grouping/form_rows.h"
+#include "ks/tables/white_space/segments.h"
+#include "ks/text/paragraphs/sort_lines.h"
+#include "model/text_line.h"
+
+namespace wst {
+namespace {
+
+/// Whether a text is in clearly smaller letters than a value, and stands below its beginning or its middle.
+/// Bold letters are those of a title, which names what stands below it.
+bool NamesValue(const zqWSTText& text, const zqWSTText& value) {
+  const zqSegm own = text.rect.XProj(), above = value.rect.XProj();
+  return KindOf(text.text, false) == zqTextKind::kWords && !zqSortLines::IsTitleFont(value.line) &&
+         IsSetAsNameOf(value.line->AverageScaleY(), text.line->AverageScaleY()) &&
+         std::min(Apart(own.start, above.start), Apart(Middle(own), Middle(above))) <= value.rect.Height();
+}
+
+/// Whether a text stands closer to the one above than to the next in its column.
+bool IsCloserTo(const zqWSTText& above, const zqWSTText& text, std::span<const zqWSTLine> below) {
+  constexpr size_t kNearest = 2;  // what a row belongs to may stand a little higher, beside it
+  const int32_t step = BaselineOf(text.line) - BaselineOf(above.line);
+  for (const zqWSTLine& row : below.first(std::min(below.size(), kNearest)))
+    for (const zqWSTText& next : row.lines)
+      if (Overlap(next.rect.XProj(), text.rect.XProj()) &&
+          BaselineOf(next.line) - BaselineOf(text.line) <= step)
+        return false;
+  return true;
+}
+
+bool NamesRowAbove(std::span<const zqWSTLine> rows, size_t row) {
+  constexpr int32_t kFarthest = 2;  // lines
+  const zqWSTLine &values = rows[row - 1], &names = rows[row];
+  return names.bounds.top - values.bounds.bottom <= kFarthest * values.height &&
+         std::ranges::all_of(names.lines, [&](const zqWSTText& name) {
+           return !EndsSentence(*name.line) && LookAlike(name, names.lines.front()) &&
+                  std::ranges::any_of(values.lines, [&](const zqWSTText& value) {
+                    return NamesValue(name, value) && IsCloserTo(value, name, rows.subspan(row + 1));
+                  });
+         });
+}
+
+/// Tells of each line whether it has nothing but the names of what stands right above.
+std::vector<bool> FindNamesBelow(std::span<const zqWSTLine> rows) {
+  std::vector<bool> names(rows.size());
+  for (size_t row = 1; row < rows.size(); ++row) names[row] = !names[row - 1] && NamesRowAbove(rows, row);
+  return names;
+}
+
+/// Finds rows of values with their names, one below the other.
+class NamedValues {
+ public:
+  explicit NamedValues(const zqLineMatrix& matrix) : m_matrix(matrix), m_names(FindNamesBelow(matrix)) {}
+
+  std::optional<RowsFound> FindTable() const {
+    for (size_t line = 0; line < m_matrix.size();) {
+      std::vector<Row> rows;
+      for (size_t end; (end = EndOfRow(line)) > line && (rows.empty() || !StandsApart(line)); line = end)
+        rows.push_back(RowOf(line, end));
+      if (rows.size() > 1 && std::ranges::any_of(rows, [](const Row& row) { return row.cells.Count() > 1; }))
+        return TableOf(rows);
+      if (rows.empty()) ++line;
+    }
+    return std::nullopt;
+  }
+
+ private:
+  struct Row {
+    zqRect place;
+    OneDSet cells;
+  };
+
+  bool StandsApart(size_t line) const {
+    constexpr int32_t kFarthest = 3;  // lines
+    return m_matrix[line].bounds.top - m_matrix[line - 1].bounds.bottom > kFarthest * m_matrix[line].height;
+  }
+  /// Behind the names of the values that begin with a line; what they all belong to may stand a little higher
+  /// beside them. The same line when no names follow.
+  size_t EndOfRow(size_t first) const {
+    size_t values = first;
+    while (values + 1 < m_matrix.size() && !m_names[values + 1] &&
+           Overlap(m_matrix[values].bounds.YProj(), m_matrix[values + 1].bounds.YProj()))
+      ++values;
+    return values + 1 < m_matrix.size() && m_names[values + 1] ? values + 2 : first;
+  }
+  Row RowOf(size_t first, size_t end) const {
+    Row row{m_matrix[first].bounds, {}};
+    for (size_t line = first; line < end; ++line) {
+      Grow(row.place, m_matrix[line].bounds);
+      row.cells += GetLineSegs(m_matrix[line]);
+    }
+    return row;
+  }
+  /// Between two cells of each row there is an edge of a column, and others may span it.
+  static RowsFound TableOf(const std::vector<Row>& rows) {
+    RowsFound table{rows.front().place, {}, {}};
+    std::vector<zqSegm> edges;
+    for (const Row& row : rows) {
+      Grow(table.place, row.place);
+      table.rows += row.place.YProj();
+      for (const zqSegm& gap : Gaps(row.cells)) {
+        const auto same = std::ranges::find_if(edges, [&](const zqSegm& edge) { return Overlap(edge, gap); });
+        if (same == edges.end())
+          edges.push_back(gap);
+        else
+          *same = {std::max(same->start, gap.start), std::min(same->end, gap.end)};
+      }
+    }
+    table.columns += table.place.XProj();
+    for (const zqSegm& edge : edges) table.columns -= edge;
+    for (size_t i = 0; i < rows.size(); ++i) {
+      const zqSegm own = rows[i].place.YProj();
+      const zqSegm room(i > 0 ? Middle({rows[i - 1].place.bottom, own.start}) : own.start,
+                        i + 1 < rows.size() ? Middle({own.end, rows[i + 1].place.top}) : own.end);
+      for (const zqSegm& cell : rows[i].cells) table.wideCells.push_back(RectOver(room, cell));
+    }
+    return table;
+  }
+
+  const zqLineMatrix& m_matrix;
+  const std::vector<bool> m_names;
+};
+
+}  // namespace
+
+void MakeTablesOfNamedValues(zqWSTPage& page) {
+  for (int32_t last = -1;;) {
+    std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
+    std::erase_if(regions, [](zqCSO* region) { return !FormFields(*region).empty(); });
+    Lines lines;
+    for (zqCSO* region : regions) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
+    const zqLineMatrix matrix = CollectTextLines(lines);
+    const std::optional<RowsFound> found = NamedValues(matrix).FindTable();
+    if (!found || found->place.top <= last) return;
+    last = found->place.top;
+    std::erase_if(regions, [&](zqCSO* region) { return !Overlap(PlaceOf(*region), found->place); });
+    MakeTableOf(page, regions, *found);
+  }
+}
+
+}  // namespace wst
