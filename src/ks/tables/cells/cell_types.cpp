@@ -19,8 +19,10 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/common/value_names.h"
 #include "ks/tables/cells/ruled_heads.h"
 #include "ks/tables/table_content.h"
+#include "ks/text/paragraphs/sort_lines.h"
 #include "model/struct_data_records.h"
 #include "model/table.h"
 #include "model/table_cell.h"
@@ -892,6 +894,30 @@ void UnheadNameless(const zqTable& table, const Cells& cells) {
   }
 }
 
+/// Whether a cell holds a value with its name, which stands above or below it in clearly smaller letters.
+/// Below a title in bold ones stands some text.
+bool NamesItself(zqTableCell& cell) {
+  const std::vector<zqCSO*> lines = ObjectsUnder(cell, zqTypeTextLine);
+  const auto names = [&](size_t name, size_t value) {
+    auto &small = static_cast<zqTextLine&>(*lines[name]), &large = static_cast<zqTextLine&>(*lines[value]);
+    return IsSetAsNameOf(large.AverageScaleY(), small.AverageScaleY()) && !EndsSentence(small) &&
+           (name < value || !zqSortLines::IsTitleFont(&large));
+  };
+  return lines.size() > 1 && (names(0, 1) || names(lines.size() - 1, lines.size() - 2));
+}
+
+/// In a form whose cells have their names in them, no value is the head of others.
+void UnheadNamedValues(const Cells& cells) {
+  std::vector<zqTableCell*> named;
+  int64_t texts = 0;
+  for (zqTableCell* cell : cells) {
+    texts += cell->FirstKid() != nullptr;
+    if (NamesItself(*cell)) named.push_back(cell);
+  }
+  if (named.size() < 2 || 2 * std::ssize(named) <= texts) return;
+  for (zqTableCell* cell : named) SetHeader(*cell, false);
+}
+
 /// A name over all columns heads them when it stands alone. Where others of its look follow amid the rows,
 /// each names its own part of them. They may have empty cells beside them, if names with values look
 /// otherwise.
@@ -947,6 +973,7 @@ void Classify(zqTable& table) {
   HeadNamesBelowTitles(table, cells);
   HeadRepeatedNames(table, cells);
   UnheadSections(table, cells);
+  UnheadNamedValues(cells);
   table.CalculateBorderInfo();
 }
 
