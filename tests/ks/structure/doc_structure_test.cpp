@@ -454,6 +454,22 @@ TEST_F(DocStructure, FactsBesideEachOtherMayHaveTheirNamesBelow) {
   EXPECT_EQ(Analyse(), "Part[H1:Stew P:Four P:servings P:One P:at P:Easy P:to Sect[H2:How P:text]]");
 }
 
+TEST_F(DocStructure, AValueAboveItsNameIsNoHeading) {
+  constexpr Style kName{.size = 7}, kValue{.size = 12};
+  Add("Membership", kLarge);
+  for (const auto& [value, name] : {std::pair("Thomas Hall", "Name of the member, as in the passport"),
+                                    {"12 Harbour Lane", "Street and number, or the name of the boat"},
+                                    {"Seaton", "Town, and the country where it is another one"}}) {
+    Add(value, kValue);
+    Add(name, kName);
+  }
+  TurnTo(1);
+  Add("How to pay", kValue);
+  Add("text", {.size = 7, .lines = 8});
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "12");
+}
+
 TEST_F(DocStructure, AQuantityHeadsNothingButSentencesAndTables) {
   Add("Your year with us", kLarge);
   Add("text");

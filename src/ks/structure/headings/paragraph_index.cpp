@@ -13,6 +13,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/common/value_names.h"
 #include "ks/structure/headings/title_looks.h"
 #include "model/link_records.h"
 #include "model/paragraph.h"
@@ -227,6 +228,26 @@ bool zqParagraphIndex::IsFact(uint32_t slot, bool isNameBelow) const {
   return inLine && gap >= 0 && gap <= LineHeight(value);
 }
 
+/// In a form a value may stand above its name, in clearly larger letters. Most of what is set like that name
+/// stands below other values: below a title there may be text as small.
+bool zqParagraphIndex::IsAboveItsName(uint32_t slot) const {
+  constexpr int32_t kFewest = 3;
+  const auto isValue = [this](uint32_t at) {
+    return IsFact(at, true) && !IsBoldFont(CurrPGData(at)->m_font) &&
+           IsSetAsNameOf(CurrPGData(at)->m_font.vSize, NextPGData(at)->m_font.vSize);
+  };
+  if (!isValue(slot)) return false;
+  const auto key = FontKey(NextPGData(slot)->m_font);
+  const Page page = PageAt(CurrPGData(slot)->m_page);
+  int32_t alike = 0, names = 0;
+  for (uint32_t at = page.first; at <= page.last; ++at) {
+    const zqPGData* const record = CurrPGData(at);
+    alike += record != nullptr && FontKey(record->m_font) == key;
+    names += isValue(at) && FontKey(NextPGData(at)->m_font) == key;
+  }
+  return names >= kFewest && 2 * names > alike;
+}
+
 /// Over a table, a list or a sentence it may be a title, as that of the results of a race is.
 bool zqParagraphIndex::IsQuantityAlone(uint32_t slot) const {
   const zqPGData *const own = CurrPGData(slot), *const next = NextPGData(slot);
@@ -237,7 +258,7 @@ bool zqParagraphIndex::IsQuantityAlone(uint32_t slot) const {
 
 bool zqParagraphIndex::IsPartOfFact(uint32_t slot) const {
   constexpr int32_t kFewest = 3;
-  if (IsQuantityAlone(slot)) return true;
+  if (IsQuantityAlone(slot) || IsAboveItsName(slot)) return true;
   const auto before = [this](uint32_t at) {
     while (at > 0 && CurrPGData(--at) == nullptr) {
     }

@@ -73,7 +73,8 @@ class zqParagraphIndex {
   bool EndsText(uint32_t slot) const;
   /// Whether it is the name or the value of a fact, as a ticket has them: "GATE" in small letters, and right
   /// below it "B12", or a recipe: "25 minutes", and below it "preparation". Several follow each other, and no
-  /// text stands between; those with their names below stand beside each other. "38 %" is one by itself.
+  /// text stands between; those with their names below stand beside each other, unless they fill a form. "38 %"
+  /// is one by itself.
   bool IsPartOfFact(uint32_t slot) const;
   /// The town or telephone number that an address ends with, which begins with "Pier Road 4"; null for other
   /// text.
@@ -84,6 +85,7 @@ class zqParagraphIndex {
 
  private:
   bool IsFact(uint32_t slot, bool isNameBelow) const;
+  bool IsAboveItsName(uint32_t slot) const;
   bool IsQuantityAlone(uint32_t slot) const;
 
   const zqPgPtrArray& m_records;
