@@ -73,7 +73,8 @@ bool IsPlain(const zqDocStructure& heading) {
 
 /// "Anna Lee" above "4 September 2026".
 bool IsNameOverDay(const zqDocSurvey& doc, const zqDocStructure& heading, uint32_t below) {
-  return IsPlain(heading) && IsDay(View(doc.index.CurrPGData(below)->m_unicode.Get()));
+  return IsPlain(heading) && MayBeName(*heading.m_pgData) && !doc.looks.AreTitles(*heading.m_pgData) &&
+         IsDay(View(doc.index.CurrPGData(below)->m_unicode.Get()));
 }
 
 /// The headings at the top of the first page, up to the first that has text or a table below it. On a cover

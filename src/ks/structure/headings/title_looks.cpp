@@ -104,6 +104,16 @@ zqTitleLooks::Look zqTitleLooks::WithoutCapitals(Look look) {
   return look;
 }
 
+bool MayBeName(const zqPGData& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
+  bool begins = true, isName = true;
+  for (const wchar_t c : View(text)) {
+    isName = isName && !(begins && IsSmallLetter(c));
+    begins = IsWideBlank(c);
+  }
+  return isName && CountWords(line.m_text) > 1;
+}
+
 namespace {
 
 /// As the name of the picture above it is.
@@ -118,17 +128,6 @@ bool IsItalicAtText(const zqPGData& line, const zqPGData& text) {
   constexpr float kSmaller = 0.4f;  // points
   return IsItalicFont(line.m_font) && !IsItalicFont(text.m_font) && IsStatement(text) &&
          SeriesLabelOf(line).count.empty() && line.m_font.vSize + kSmaller > text.m_font.vSize;
-}
-
-/// "Anna Lee": several words, all with a capital.
-bool MayBeName(const zqPGData& line) {
-  const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
-  bool begins = true, isName = true;
-  for (const wchar_t c : View(text)) {
-    isName = isName && !(begins && IsSmallLetter(c));
-    begins = IsWideBlank(c);
-  }
-  return isName && CountWords(line.m_text) > 1;
 }
 
 /// Whether a line stands no closer to the text above it than to the next, as a title does. Who wrote the text

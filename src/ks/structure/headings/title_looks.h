@@ -14,6 +14,8 @@ bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords = 14);
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = 14);
 /// A title may be one, but seldom is.
 bool IsStatement(const zqPGData& paragraph);
+/// "Anna Lee": several words, all with a capital.
+bool MayBeName(const zqPGData& line);
 /// Whether a line is set to be seen before the text below it.
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text);
 

@@ -174,11 +174,19 @@ void RaisePartNames(zqDocSurvey& doc, const zqHeadingCandidates& headings) {
   };
   std::map<Look, Alike> looks;
   std::set<float> sizes;
+  // One writes between a smaller title and the next large one, or there is nothing to say.
+  const auto isNearer = [&](const zqDocStructure& line, const zqDocStructure& title) {
+    const zqPGData* const before = doc.index.PrevPGData(line.m_slot);
+    const zqRect place = line.m_pgData->AsRead();
+    const int32_t above =
+        before != nullptr && before->m_page == line.m_page ? place.top - before->AsRead().bottom : -1;
+    return above < 0 || title.m_pgData->AsRead().top - place.bottom <= above;
+  };
   for (const auto* c = FirstEntry<zqDocStructure>(headings.list); c != nullptr; c = NextEntry(c)) {
     const auto* const next = NextEntry(c);
     const bool isAbove = next != nullptr && next->m_page == c->m_page &&
                          doc.index.NextPGData(c->m_slot) == next->m_pgData &&
-                         !doc.index.IsAboveDiagram(c->m_slot);
+                         !doc.index.IsAboveDiagram(c->m_slot) && isNearer(*c, *next);
     Alike& alike = looks[zqTitleLooks::LookOf(*c->m_pgData)];
     alike.lines.push_back(c->m_pgData);
     sizes.insert(c->Font().vSize);

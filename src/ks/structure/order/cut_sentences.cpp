@@ -83,7 +83,12 @@ class CountedList {
       if (item == lines.end()) break;
       m_label = LabelOf(**item);
       const zqCSO& first = *lines[from];
-      while (from < lines.size() && (IsInRow(*lines[from], first) || HangsIn(*lines[from]))) ++from;
+      const auto goesOn = [&](size_t at) {
+        auto &line = static_cast<zqTextLine&>(*lines[at - 1]), &next = static_cast<zqTextLine&>(*lines[at]);
+        return LabelOf(next).empty() && StandsBelow(line, next) && !EndsEarly(line, next);
+      };
+      while (from < lines.size() && (IsInRow(*lines[from], first) || HangsIn(*lines[from]) || goesOn(from)))
+        ++from;
     }
     return from;
   }

@@ -237,7 +237,7 @@ class PanelFinder {
   }
 
   /// A box with those that begin beside it at the same height. The box alone where others stand above or
-  /// below them: each is then one of a column, as on a poster.
+  /// below them, as in the columns of a poster, or where the text of a column goes on beside one of them.
   zqRect RowFrom(const Box& first) const {
     zqRect row = first.rect;
     for (const Box& box : m_boxes) {
@@ -248,7 +248,12 @@ class PanelFinder {
       return !row.Contains(box.rect, kInside) && !box.rect.Contains(row, kInside) &&
              segm::Overlap(box.rect.XProj(), row.XProj());
     };
-    return std::ranges::any_of(m_boxes, isInColumn) ? first.rect : row;
+    const auto isBetween = [&](const zqTextLine* line) {
+      const auto holds = [&](const Box& box) { return box.rect.Contains(line->m_visRect, kInside); };
+      return row.Contains(line->m_visRect, kInside) && std::ranges::none_of(m_boxes, holds);
+    };
+    return std::ranges::any_of(m_boxes, isInColumn) || std::ranges::any_of(m_lines, isBetween) ? first.rect
+                                                                                               : row;
   }
 
   bool TouchesAnother(const Box& box) const {

@@ -1,6 +1,7 @@
 #include "ks/tables/ruled/boxes_apart.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -61,7 +62,9 @@ class Places {
       const auto isOpen = [&](size_t next) {
         return place.open && m_places[next].open && !(IsAround(i) && IsAround(next));
       };
-      if ((place.ruledBehind && isOpen(i + 1)) || (place.ruledBelow && isOpen(i + Columns()))) return true;
+      if ((place.ruledBehind && isOpen(i + 1)) ||
+          (place.ruledBelow && isOpen(i + Columns()) && !IsRuledAcross(i / Columns())))
+        return true;
     }
     return false;
   }
@@ -95,6 +98,12 @@ class Places {
   bool IsAround(size_t place) const {
     const size_t row = place / Columns(), column = place % Columns();
     return row == 0 || row + 1 == Rows() || column == 0 || column + 1 == Columns();
+  }
+  /// Below a row from one side to the other, as below the heads of a table whose cells stand apart.
+  bool IsRuledAcross(size_t row) const {
+    const auto first = m_places.begin() + static_cast<std::ptrdiff_t>(row * Columns());
+    return std::all_of(first + 1, first + static_cast<std::ptrdiff_t>(Columns()) - 1,
+                       std::mem_fn(&Place::ruledBelow));
   }
   static bool IsThin(const zqRect& line) {
     constexpr int32_t kThickest = 20;  // units
