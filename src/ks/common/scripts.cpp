@@ -98,6 +98,7 @@ std::wstring_view CommonWordsOf(std::string_view code) {
 
 /// None for a language that is not known.
 zqScript ScriptOfLanguage(std::string_view code) {
+  if (code.empty()) return zqScript::kOther;
   const auto* const only = std::ranges::find(kLanguages, WithoutCountry(code));
   if (only != std::end(kLanguages)) return static_cast<zqScript>(only - std::begin(kLanguages));
   for (const auto& [language, letters] : kCyrillicAlphabets)

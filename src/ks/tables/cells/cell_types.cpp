@@ -625,7 +625,14 @@ bool GoOnBelow(const Cells& cells) {
     const auto [least, most] = std::ranges::minmax(std::span(steps).subspan(1));
     return steps[0] >= 0 ? least >= 0 && steps[0] <= most : most <= 0 && steps[0] >= least;
   };
-  return !columns.empty() && std::ranges::all_of(columns, goesOn);
+  const auto risesMore = [](const auto& column, const auto& next) {
+    const auto rise = [](const std::vector<double>& numbers) { return numbers.back() - numbers.front(); };
+    return rise(next.second) > rise(column.second);
+  };
+  // Multiples of the first row rise more from column to column.
+  const bool areMultiples =
+      columns.size() > 2 && std::ranges::adjacent_find(columns, std::not_fn(risesMore)) == columns.end();
+  return !columns.empty() && !areMultiples && std::ranges::all_of(columns, goesOn);
 }
 
 /// Whether the first row has amounts over others, and nothing that names a column of them. Numbers that rise

@@ -326,7 +326,7 @@ bool AreNamesWithValues(std::span<const Block> columns) {
       *std::ranges::min_element(columns, {}, [](const Block& one) { return one.place.left; });
   return std::ranges::none_of(first.Body(), [](const zqTextLine* line) { return IsPhrase(*line); }) ||
          std::ranges::any_of(columns, [&](const Block& column) {
-           return std::ranges::none_of(column.Body(), beginsWithLetter);
+           return 4 * std::ranges::count_if(column.Body(), beginsWithLetter) <= std::ssize(column.Body());
          });
 }
 

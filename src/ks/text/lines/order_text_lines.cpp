@@ -155,7 +155,9 @@ bool zqOrderTextLines::OrderCell(zqCSO& cell) {
   for (zqCSO* line : zqKids(cell, zqTypeTextLine)) {
     const auto below = std::ranges::find_if(lines, [&](zqCSO* other) {
       return StandsAbove(*line, *other) ||
-             (reversed && StandsBefore(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*other)));
+             (reversed &&
+              AreInRow(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*lines.back())) &&
+              StandsBefore(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*other)));
     });
     if (below != lines.end() && !(*below)->InsertBefore(line)) return false;
     lines.insert(below, line);

@@ -301,7 +301,7 @@ int32_t FewestFinished(const std::vector<zqTextLine*>& lines, float textSize) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(first)), next = Trimmed(WideTextOf(*lines[1]));
   const bool goesOn = text.length() == 0 || IsOneOf(*text.LastChar(), kInPrograms) ||
                       EndsWithCommonWord(View(text)) ||
-                      (View(next).ends_with(L'.') && !IsWholeSentence(View(next)));
+                      (EndsWithStop(View(next)) && !EndsWithStop(View(text)));
   return goesOn || BeginsSetOff(first) || first.AverageScaleY() > kLarger * textSize ? 2 : 1;
 }
 

@@ -66,7 +66,7 @@ bool zqLanguageKS::Process(zqCSO* object) {
   // No Japanese sentence does without kana.
   if (script == zqScript::kChinese && text.length() > kLongestTitle && !m_isChineseExpected)
     code = LanguageOfScript(script);
-  if (code.empty()) code = LanguageOfAlphabet(View(text));
+  if (script == zqScript::kCyrillic) code = LanguageOfAlphabet(View(text));
   if (code.empty()) code = LanguageOfCommonWords(View(text));
   if (!code.empty()) paragraph.SetLangStr(code.data(), true);
   return true;
