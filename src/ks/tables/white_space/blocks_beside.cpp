@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/blocks_beside.h"
 
 #include <array>
+#include <set>
 
 #include "foundation/letter_case.h"
 #include "ks/common/contacts.h"
@@ -532,6 +533,55 @@ bool HasStepOfItsOwn(const Block& block, std::span<const Block> all) {
          std::ranges::all_of(all, [&](const Block& other) { return &other == &block || isApart(other); });
 }
 
+/// How many lines tell a name with its value, as "Date: 3 May". In a column of a table one name comes again
+/// and again; then there are none.
+ptrdiff_t FactsIn(const Block& block) {
+  std::set<std::wstring, std::less<>> names;
+  ptrdiff_t facts = 0;
+  for (const zqTextLine* line : block.lines) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
+    if (!IsNameWithValue(View(text))) continue;
+    if (!names.emplace(View(text).substr(0, View(text).find_first_of(L":\uFF1A"))).second) return 0;
+    ++facts;
+  }
+  return facts;
+}
+
+/// Texts side by side that name themselves what they tell, as the dates of an order beside where it goes,
+/// when this band begins them. No line of one then names what stands beside it. Where there is nothing but
+/// such facts, they may have been written row by row, as a patient and the date of birth, and are read so.
+/// next is moved on behind them.
+std::vector<Block> FactsFrom(std::span<const Band> bands, size_t& next) {
+  constexpr ptrdiff_t kFewest = 2;
+  const int32_t line = bands[next].lineHeight;
+  const auto columnsWith = [&](const OneDSet& columns, size_t band) {
+    return CombineSegments(United(columns, bands[band].cells), GetTLThreshold(line));
+  };
+  const auto goesOn = [&](size_t band) {
+    const int32_t gap = GapBetween(bands[band - 1].place.YProj(), bands[band].place.YProj());
+    return gap < (bands[band].cells.Count() > 1 ? kFarthest * line : line);
+  };
+  OneDSet columns = columnsWith({}, next);
+  size_t end = next + 1;
+  while (end < bands.size() && goesOn(end) && columnsWith(columns, end).Count() == columns.Count())
+    columns = columnsWith(columns, end++);
+
+  std::vector<Block> blocks = BlocksIn(bands.subspan(next, end - next), columns);
+  const auto consistsOfThem = [](const Block& block) {
+    const ptrdiff_t facts = FactsIn(block);
+    return facts >= kFewest && 2 * facts > std::ssize(block.lines);
+  };
+  if (blocks.size() < 2 || !std::ranges::all_of(blocks, FactsIn) ||
+      std::ranges::none_of(blocks, consistsOfThem))
+    return {};
+  const auto saysNothingElse = [](const Block& block) { return FactsIn(block) == std::ssize(block.lines); };
+  std::vector<std::vector<zqTextLine*>> texts;
+  for (const Block& block : blocks) texts.push_back(block.lines);
+  if (std::ranges::all_of(blocks, saysNothingElse) && !AreWrittenInTurn(texts)) return {};
+  next = end;
+  return blocks;
+}
+
 /// A text at the side of others, as a postal address beside the number and date of an invoice, when this band
 /// begins them. A sheet writes them row by row. Amid other columns an address is a cell, and in a form its
 /// lines are the values of names, as "Street". next is moved on behind them.
@@ -588,6 +638,7 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, std::span<const Band> bands, 
     const bool goesOn = open && ShareColumns(bands[next - 1], band);
     std::vector<Block> blocks = goesOn ? std::vector<Block>() : TwinsFrom(bands, end);
     if (blocks.empty() && !goesOn) blocks = SignaturesFrom(bands, end);
+    if (blocks.empty() && !goesOn) blocks = FactsFrom(bands, end);
     if (blocks.empty() && !goesOn) blocks = TextAtSideFrom(bands, end);
     // Of recognised text the order tells nothing.
     if (blocks.empty() && !page.scanletDoc) {
