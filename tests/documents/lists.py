@@ -273,6 +273,25 @@ def steps():
     return document([(72 if i == 0 else 90, 700 - 20 * i, 10, text) for i, text in enumerate(texts)])
 
 
+def notice():
+    """What to bring has bullets, the next part has numbers, and its name begins where the blanks before the bullets do."""
+    texts = ["５　持ち物", "　・雨具、ハンカチ、ティッシュ", "　・歩きなれたくつ", "６　その他", "（１）雨天の場合は延期します。", "（２）欠席する場合は、ご連絡ください。"]
+    return document([(72, 700 - 20 * i, 10, text) for i, text in enumerate(texts)])
+
+
+def damages():
+    """Between two lists there is a text that begins where their bullets do."""
+    texts = ["• The oars hang on the wall.", "• The jackets lie in the box.", "Who finds that one of them is missing writes down", "• the day,", "• the boat."]
+    return document([(72, 724, 10, SENTENCE)] + [(72, 700 - 16 * i, 10, text) for i, text in enumerate(texts)])
+
+
+def decision():
+    """What was decided stands below the list of those who spoke, apart from it and further in."""
+    lines = [(72, 724, 10, "Two members spoke of the hall:"), (90, 700, 10, "• Anna Bell, who thinks that it is too small;"),
+             (90, 686, 10, "• Tom Reed, who likes it as it is."), (120, 660, 10, "Decision: the club keeps the hall"), (120, 648, 10, "for one more year, and is painted in May.")]
+    return document([*lines, (72, 620, 10, SENTENCE)])
+
+
 def committees():
     """The second one stands alone above the first heading of its page."""
     text = f"({SENTENCE}) Tj T* ({SENTENCE}.) Tj"
@@ -435,6 +454,9 @@ CASES = {
     "one list of claims": (claims(), "madeofwood.]]]LI[Lbl[3.]"),
     "notes alone": (notes_alone(), "P[(3)]P[(b)"),
     "steps": (steps(), "]P[（A点方式）]L["),
+    "notice": (notice(), "歩きなれたくつ]]]P[６その他]L["),
+    "damages": (damages(), "Thejacketslieinthebox.]]]P[Whofindsthatoneofthemismissingwritesdown]L["),
+    "decision": (decision(), "Tom Reed, who likes it as it is.]]]P[Decision:".replace(" ", "")),
     "articles of a law": (articles_of_a_law(), f"Itlooksaftertheboats,L[{items(['inwinterinthehall,', 'insummeratthepier.'], ['aa)', 'bb)'])}]"),
     "plans": (plans(), f"L[LI[Lbl[\u2212]LBody[Openingwords]]LI[Lbl[\u2212]LBody[ThenewhallL[{items(['Costs', 'Keys'], 'oo')}]]]"
               "LI[Lbl[\u2212]LBody[Questions]]]"),

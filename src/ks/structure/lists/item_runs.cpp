@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/list_labels.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/lists/item_groups.h"
@@ -65,6 +66,23 @@ bool IsSubPoint(const zqPGData& body, const zqPGData& above, const zqListedItem&
          body.m_rect.top >= above.m_rect.top && body.m_rect.top - above.m_rect.bottom <= 2 * height;
 }
 
+/// Whether a text goes on in the next one, as an item may below itself or with a formula.
+bool GoesOn(const zqPGData& text, const zqPGData& next) {
+  return SentenceGoesOn(View(text.m_unicode.Get()), View(next.m_unicode.Get()));
+}
+
+/// Whether a text stands further below what is above it than the last item of a list does, as a quotation
+/// behind the list may.
+bool IsSetApart(const zqParagraphIndex& index, const zqListedItem& first, const zqListedItem& last,
+                uint32_t slot) {
+  const auto roomAbove = [&index](uint32_t of) {  // none beside another item
+    return std::max(index.CurrPGData(of)->m_rect.top - index.PrevPGData(of)->m_rect.bottom, 0);
+  };
+  return first.slot != last.slot && index.PrevPGData(last.slot)->m_page == last.record->m_page &&
+         !GoesOn(*index.PrevPGData(slot), *index.CurrPGData(slot)) &&
+         4 * (roomAbove(slot) - roomAbove(last.slot)) > LineHeight(*index.CurrPGData(slot));
+}
+
 bool IsRunning(const zqPGData& record) {
   return record.m_type == zqTextRunningHead || record.m_type == zqTextRunningFoot;
 }
@@ -103,9 +121,9 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
         doc.index.NextSlot(slot) == item.slot &&
         (View(Trimmed(body.m_text)).ends_with(':') || StandsOver(*item.record, body, above)) &&
         body.AsRead().left < item.textStart - kLeastIndent;
-    // What begins where a bullet does, and hangs as its item may, is an entry of its own.
-    const bool isEntry = IsSign(before) && LineCount(body) > 1 && body.m_placement.m_indent < 0;
-    if ((body.AsRead().left < first.left + kLeastIndent && (isEntry || body.AsRead().left != first.left)) ||
+    // What begins where a bullet does is no text behind it, unless its sentence goes on there.
+    const bool isApart = IsSign(before) && !GoesOn(above, body);
+    if ((body.AsRead().left < first.left + kLeastIndent && (isApart || body.AsRead().left != first.left)) ||
         ++count > kMostBetweenItems ||
         body.m_rect.top - (IsSign(before) ? above.m_rect : first).bottom > kWideGap ||
         IsSetLarger(body, *item.record) || introducesNext ||
@@ -214,9 +232,9 @@ struct Run {
 
   bool FitsCJK(const zqListedItem& item) const {
     constexpr int32_t kSimilarThickness = 100;
-    const bool number = first.idType == zqIdNumber;
-    if (number != (item.idType == zqIdNumber) || DiffersInSize(item, kSimilarThickness)) return false;
-    if (bool falls = false; number && (!CompareJapaneseNumber(first.id, item.id, falls) || falls))
+    if (first.idType != item.idType || DiffersInSize(item, kSimilarThickness)) return false;
+    if (bool falls = false;
+        first.idType == zqIdNumber && (!CompareJapaneseNumber(first.id, item.id, falls) || falls))
       return false;
     const zqTmpStr<wchar_t> a = first.record->m_unicode.Get(), b = item.record->m_unicode.Get();
     return !zqKS::IsBulletCJK(a) || !zqKS::IsBulletCJK(b) ||
@@ -445,7 +463,8 @@ bool BelongsToLastItem(const zqDocSurvey& doc, const zqListedItem& first, const 
   if (last.record->m_rect.left < label - kFurtherOut && LineCount(*text) > 1 &&
       text->m_rect.left >= label - kFurtherOut)
     return !IsSetLarger(*text, *last.record);
-  if (IsSubPoint(*text, *above, last)) return !BeginsAsParagraphs(doc.index, slot);
+  if (IsSubPoint(*text, *above, last))
+    return !BeginsAsParagraphs(doc.index, slot) && !IsSetApart(doc.index, first, last, slot);
   if (!IsExplanation(*text, last)) return false;
   // No paragraph stands as close as the next line of an item, such as that of a verse.
   const float em = text->m_font.vSize * zqUnitsPerInch / zqPointsPerInch;
