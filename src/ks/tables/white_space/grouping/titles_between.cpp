@@ -138,10 +138,13 @@ bool IsBelowBlank(const zqLineMatrix& matrix, int32_t row) {
 }
 
 /// Whether a text stands by itself, below a blank or above all, and looks like neither the lines next to it,
-/// as those of a paragraph do, nor any text in the rows with cells.
+/// as those of a paragraph do, nor any text in the rows with cells. Nor does it go on below, as a
+/// sentence may where no cells follow.
 bool MayHeadSection(const zqLineMatrix& matrix, int32_t row) {
   const std::vector<zqWSTText>& title = matrix[row].lines;
   return title.size() == 1 && !LookAlike(title[0], FirstOf(matrix[row + 1])) &&
+         (HasCells(matrix[row + 1]) ||
+          !GoesOnWithSmallLetter(*title[0].line, *FirstOf(matrix[row + 1]).line)) &&
          (row == 0 || (!LookAlike(title[0], FirstOf(matrix[row - 1])) &&
                        (!HasCells(matrix[row - 1]) || IsBelowBlank(matrix, row)))) &&
          std::ranges::none_of(matrix, [&](const zqWSTLine& other) {
