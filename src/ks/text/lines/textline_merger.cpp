@@ -46,9 +46,17 @@ bool AreCaptions(const zqTextLine& first, const zqTextLine& second) {
   return BeginsCaption(first) && BeginsCaption(second);
 }
 
+/// Small capitals are as large as the capital that they begin with.
+float SizeOfCapitals(zqTextLine& line) {
+  float size = 0;
+  for (const zqTextRun* run : zqRunsOf(line, zqTypeArtifact)) size = std::max(size, run->m_vSize);
+  return size;
+}
+
 /// A label behind a title is smaller and has another colour.
-bool AreTitleAndLabel(zqTextLine& first, float size, zqTextLine& second, float otherSize) {
+bool AreTitleAndLabel(zqTextLine& first, zqTextLine& second) {
   constexpr float kSmaller = 0.8f;
+  const float size = SizeOfCapitals(first), otherSize = SizeOfCapitals(second);
   const auto hasWord = [](const zqTextLine& line) { return HasLongWord(View(WideTextOf(line))); };
   return std::min(size, otherSize) < kSmaller * std::max(size, otherSize) &&
          first.ColorDiffersFrom(&second) && hasWord(first) && hasWord(second);
@@ -350,8 +358,7 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const int64_t gap = int64_t{start2} - end1;
   int64_t cost = static_cast<int64_t>(std::abs(a.baseline - b.baseline) + 0.5f);
   if (gap >= 0) {
-    const bool isApart =
-        gap > larger && (AreCaptions(first, second) || AreTitleAndLabel(first, a.size, second, b.size));
+    const bool isApart = gap > larger && (AreCaptions(first, second) || AreTitleAndLabel(first, second));
     if (isApart || m_obstacles.StandsBetween(m, r1, r2)) return kNever;
     cost += gap;
   } else {
