@@ -346,6 +346,24 @@ TEST_F(DocStructure, WhoWroteItStandsAboveTheDay) {
   EXPECT_EQ(Analyse(), "Part[H1:Harbours P:Anna P:4 Sect[H2:Abstract P:text] Sect[H2:Costs P:text]]");
 }
 
+class TitlesOverADay : public DocStructure, public testing::WithParamInterface<std::vector<const char*>> {};
+
+TEST_P(TitlesOverADay, AreNotWhoWroteTheText) {
+  Add("Harbour news", kLarge);
+  for (const char* title : GetParam()) {
+    top += 200;
+    Add(title, {.size = 14});
+    Add("4 September 2026", {});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1" + std::string(GetParam().size(), '2'));
+}
+
+INSTANTIATE_TEST_SUITE_P(All, TitlesOverADay,
+                         testing::Values(std::vector{"The new crane has arrived"},
+                                         std::vector{"New Crane", "White Boats", "More Ladders"}));
+
 TEST_F(DocStructure, ATitleHasItsChapterBelow) {
   Add("Harbours of Tomorrow", {"Serif-Bold", 24});
   for (const char* title : {"Part 1: Boats", "Crew", "Costs"}) {
@@ -551,6 +569,22 @@ TEST_F(DocStructure, ThePartsOfALifeMayBeNamedInSmallerLettersThanTheirEntries) 
   EXPECT_EQ(Analyse(),
             "Part[H1:Anna P:text Sect[H2:WORK Sect[H3:Boatbuilder P:text] Sect[H3:Apprentice P:text]] "
             "Sect[H2:TRAINING Sect[H3:Master P:text]] Sect[H2:LANGUAGES P:text] Sect[H2:HOBBIES P:text]]");
+}
+
+TEST_F(DocStructure, RoomToWriteAboveTheNextTitleMakesNoPart) {
+  constexpr Style kTask{"Serif-Bold", 14}, kWithin{"Serif-Bold", 11};
+  Add("Work sheet", kLarge);
+  for (const char* task : {"Tides", "Cranes", "Sails", "Lights"}) {
+    Add(task, kTask);
+    Add("text");
+    Add("Hint", kWithin);
+    Add("text");
+    Add("Your answer", kWithin);
+    top += 300;
+  }
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1233233233233");
 }
 
 TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
