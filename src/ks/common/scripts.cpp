@@ -98,7 +98,7 @@ std::wstring_view CommonWordsOf(std::string_view code) {
 
 /// None for a language that is not known.
 zqScript ScriptOfLanguage(std::string_view code) {
-  if (code.empty()) return zqScript::kOther;
+  if (code.empty()) return zqScript::kNone;
   const auto* const only = std::ranges::find(kLanguages, WithoutCountry(code));
   if (only != std::end(kLanguages)) return static_cast<zqScript>(only - std::begin(kLanguages));
   for (const auto& [language, letters] : kCyrillicAlphabets)
@@ -180,7 +180,7 @@ std::string_view LanguageOfCommonWords(std::wstring_view text) {
 }
 
 bool IsChangeOfLanguage(std::wstring_view text, std::string_view language, std::string_view around) {
-  if (!IsWrittenIn(around, ScriptOf(text))) return true;
+  if (around.empty() || !IsWrittenIn(around, ScriptOf(text))) return true;
   const std::wstring_view own = CommonWordsOf(language), others = CommonWordsOf(around);
   int32_t forOwn = 0, forOthers = 0;
   const std::vector<std::wstring> words = WordsOf(text);

@@ -2440,6 +2440,7 @@ TEST_F(DocStructure, OneEnglishLineMakesNoEnglishDocument) {
 
 struct LanguageCase {
   const char *named, *text, *own, *title, *expected;
+  int lines = 1;  ///< of titles
 };
 class HeardLanguage : public DocStructure, public testing::WithParamInterface<LanguageCase> {};
 
@@ -2448,7 +2449,7 @@ TEST_P(HeardLanguage, IsThatOfTheText) {
   const LanguageCase& c = GetParam();
   Add("", {.lines = 5}).m_unicode = FromUTF8(c.text);
   Last().SetLangStr(c.own, false);
-  Add("", {.lines = 1}).m_unicode = FromUTF8(c.title);
+  Add("", {.lines = c.lines}).m_unicode = FromUTF8(c.title);
   session->m_doc.m_language = c.named;
   ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
   std::string heard;
@@ -2470,6 +2471,9 @@ INSTANTIATE_TEST_SUITE_P(Documents, HeardLanguage,
                                          LanguageCase{"", "Годовой отчёт", "", "ВВЕДЕНИЕ", "ru ru "},
                                          LanguageCase{"", "Пломба", "", "ПОЉЕ", "  "},
                                          LanguageCase{"", "Вађење зуба", "sr", "ЦЕНЕ", "sr sr "},
+                                         LanguageCase{"", "Aastaaruanne", "", "Годовые итоги", " ru "},
+                                         LanguageCase{"", "Залите на музея", "bg", "Цена", "bg bg ", 20},
+                                         LanguageCase{"", "यह सड़क की है", "hi", "मूल्य", "hi hi ", 20},
                                          // Nobody here would know Estonian text from any other.
                                          LanguageCase{"et-EE", "The text", "en", "EESSÕNA", "en et-EE "}));
 

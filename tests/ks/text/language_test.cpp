@@ -81,9 +81,13 @@ TEST(Language, IsTheOnlyOneWhoseAlphabetHasAllLetters) {
   const struct {
     const char *text, *expected;
   } cases[] = {
-      {"Вађење зуба", "sr"},           {"Поправка на заби, ќе ви се јавиме", "mk"},
-      {"Дитяча стрижка їжачка", "uk"}, {"Выдача билетов", "ru"},
-      {"Ён быў на рынку", "be"},       {"Замена вентила", ""},
+      {"Вађење зуба", "sr"},
+      {"Поправка на заби, ќе ви се јавиме", "mk"},
+      {"Дитяча стрижка їжачка", "uk"},
+      {"Выдача билетов", "ru"},
+      {"Ён быў на рынку", "be"},
+      {"Замена вентила", ""},
+      {"Prednáška v múzeu Эрмитаж", ""},
   };
   for (const auto& c : cases) EXPECT_STREQ(LanguageIn(c.text), c.expected) << c.text;
 }
