@@ -40,6 +40,7 @@ struct Field {
   int32_t inCell;               ///< how many fields share the cell
   zqRect answer;                ///< of a box, beside it, or the number of an item; not valid for none
   zqRect label;                 ///< in front of it; not valid for none
+  bool isNamed;                 ///< by a text of the page
   zqTextRun* nameBelow = nullptr;
   std::vector<Place> places{};  ///< to choose from, the best one first
   const Place* place = nullptr;
@@ -65,12 +66,13 @@ zqTextRun& LastOfWords(zqTextRun& run, const zqEdges& edges) {
   return *last;
 }
 
-/// Of those to write in. In a table the cells tell.
+/// Of those to write in. In a table the cells tell. What does not name a field is no name below it, but may
+/// be the title of the next part.
 void FindNamesBelow(zqCSO& page, std::vector<Field>& fields) {
   std::vector<Field*> toWrite;
   std::vector<zqRect> places;
   for (Field& field : fields) {
-    if (field.widget->m_kind != zqAnnotTextField || field.cell != nullptr) continue;
+    if (field.widget->m_kind != zqAnnotTextField || field.cell != nullptr || !field.isNamed) continue;
     toWrite.push_back(&field);
     places.push_back(field.widget->m_visRect);
   }
@@ -350,7 +352,8 @@ void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements,
   for (size_t i = 0; i < elements.size(); ++i) {
     zqCSO* const cell = elements[i]->GetMy(zqTypeTableCell);
     const auto* const widget = static_cast<const zqAnnot*>(elements[i]->FirstKid(true));
-    fields.push_back({elements[i], widget, cell, inCell[cell], names[i].answer, names[i].label});
+    fields.push_back(
+        {elements[i], widget, cell, inCell[cell], names[i].answer, names[i].label, !names[i].text.empty()});
   }
   FindNamesBelow(page, fields);
   const Reading reading(page);
