@@ -221,13 +221,24 @@ bool LeadBack(const std::vector<Field>& fields, const zqEdges& edges) {
   return 2 * back > fields.size();
 }
 
-/// By the best place of each. Those at one text go by rows.
-void OrderByTexts(std::vector<Field>& fields, const zqEdges& edges) {
+/// Whether the fields come by their lower edges, as some programs sort them. Then a small box comes before
+/// the larger field in front of it.
+bool GoByLowerEdges(const std::vector<Field>& fields, const zqEdges& edges) {
+  return std::ranges::is_sorted(fields, {},
+                                [&](const Field& field) { return edges.After(field.widget->m_visRect); });
+}
+
+void OrderByRows(std::vector<Field>& fields, const zqEdges& edges) {
   zqTolerantSort(fields, [&](const Field& a, const Field& b) {
     const zqRect &ra = a.widget->m_visRect, &rb = b.widget->m_visRect;
     const bool inRow = edges.Before(ra) < edges.Middle(rb) && edges.Middle(rb) < edges.After(ra);
     return inRow ? edges.Start(ra) < edges.Start(rb) : edges.Before(ra) < edges.Before(rb);
   });
+}
+
+/// By the best place of each. Those at one text go by rows.
+void OrderByTexts(std::vector<Field>& fields, const zqEdges& edges) {
+  OrderByRows(fields, edges);
   int32_t above = 0;
   for (Field& field : fields) above = field.rank = field.places.empty() ? above : field.places.front().rank;
   std::ranges::stable_sort(fields, {}, &Field::rank);
@@ -358,7 +369,9 @@ void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements,
   FindNamesBelow(page, fields);
   const Reading reading(page);
   for (Field& field : fields) field.places = reading.PlacesOf(field);
-  if (const zqEdges edges = page.Edges(); LeadBack(fields, edges)) OrderByTexts(fields, edges);
+  const zqEdges edges = page.Edges();
+  if (GoByLowerEdges(fields, edges)) OrderByRows(fields, edges);
+  if (LeadBack(fields, edges)) OrderByTexts(fields, edges);
   OrderByHalves(fields);
   ChoosePlaces(fields);
   HangAll(page, fields);
