@@ -488,6 +488,19 @@ TEST_F(DocStructure, AValueAboveItsNameIsNoHeading) {
   EXPECT_EQ(HeadingLevelsFound(), "12");
 }
 
+TEST_F(DocStructure, TitlesOfArticlesMayStandAboveTheirDays) {
+  Add("Harbour news", kLarge);
+  for (const auto& [title, day] : {std::pair("New crane", "4 September 2026"),
+                                   {"White boats", "28 August 2026"},
+                                   {"More ladders", "12 August 2026"}}) {
+    Add(title, {.size = 14});
+    Add(day, {.size = 8});
+    Add("The harbour is open from the first of May until the end of the year.", kBody);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1222");
+}
+
 TEST_F(DocStructure, AQuantityHeadsNothingButSentencesAndTables) {
   Add("Your year with us", kLarge);
   Add("text");

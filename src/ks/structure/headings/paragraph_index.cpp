@@ -233,8 +233,12 @@ bool zqParagraphIndex::IsFact(uint32_t slot, bool isNameBelow) const {
 bool zqParagraphIndex::IsAboveItsName(uint32_t slot) const {
   constexpr int32_t kFewest = 3;
   const auto isValue = [this](uint32_t at) {
-    return IsFact(at, true) && !IsBoldFont(CurrPGData(at)->m_font) &&
-           IsSetAsNameOf(CurrPGData(at)->m_font.vSize, NextPGData(at)->m_font.vSize);
+    if (!IsFact(at, true) || IsBoldFont(CurrPGData(at)->m_font) ||
+        !IsSetAsNameOf(CurrPGData(at)->m_font.vSize, NextPGData(at)->m_font.vSize))
+      return false;
+    // Above an article stand its title and the day, or who wrote it.
+    const zqPGData* const next = NextPGData(NextSlot(at));
+    return next == nullptr || next->m_page != CurrPGData(at)->m_page || !IsStatement(*next);
   };
   if (!isValue(slot)) return false;
   const auto key = FontKey(NextPGData(slot)->m_font);
