@@ -89,7 +89,24 @@ class NamedValues {
     while (values + 1 < m_matrix.size() && !m_names[values + 1] &&
            Overlap(m_matrix[values].bounds.YProj(), m_matrix[values + 1].bounds.YProj()))
       ++values;
-    return values + 1 < m_matrix.size() && m_names[values + 1] ? values + 2 : first;
+    const bool isRow = values + 1 < m_matrix.size() && m_names[values + 1] && !HasRunningText(first, values);
+    return isRow ? values + 2 : first;
+  }
+  /// Whether a text among the values goes on right below, as a column of the page does beside some larger
+  /// line.
+  bool HasRunningText(size_t first, size_t last) const {
+    constexpr size_t kNearest = 3;  // the lines of two columns stand in turn
+    const auto goesOn = [&](const zqWSTText& text) {
+      for (size_t line = last + 1; line < std::min(m_matrix.size(), last + 1 + kNearest); ++line)
+        for (const zqWSTText& next : m_matrix[line].lines)
+          if (Overlap(next.rect.XProj(), text.rect.XProj()) && LookAlike(next, text) &&
+              2 * (BaselineOf(next.line) - BaselineOf(text.line)) <= 3 * text.rect.Height())
+            return true;
+      return false;
+    };
+    for (size_t line = first; line <= last; ++line)
+      if (std::ranges::any_of(m_matrix[line].lines, goesOn)) return true;
+    return false;
   }
   Row RowOf(size_t first, size_t end) const {
     Row row{m_matrix[first].bounds, {}};
