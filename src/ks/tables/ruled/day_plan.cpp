@@ -7,6 +7,7 @@
 #include "ks/cleanup/ruling_lines/area_text.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
@@ -47,13 +48,17 @@ struct Hour {
   int32_t minute;
 };
 
-/// A fill or frame, and its colour.
-using Fill = std::pair<zqRect, std::optional<uint32_t>>;
+struct Fill {
+  zqRect rect;
+  std::optional<uint32_t> color;
+  const zqCSO* drawing;  ///< a fill or frame
+};
 
 /// A page as one sees it along the hours: they run down. Where they stand side by side, it lies on its side.
 class HoursPage {
  public:
-  HoursPage(zqCSO& page, bool across) : m_page(page), m_across(across), m_texts(LooseTexts(&page)) {}
+  HoursPage(zqCSO& page, const zqList* beams, bool across)
+      : m_page(page), m_beams(beams), m_across(across), m_texts(LooseTexts(&page)) {}
 
   /// The same both ways.
   zqRect Turned(const zqRect& rect) const {
@@ -71,9 +76,12 @@ class HoursPage {
   }
   std::vector<Hour> Hours() const;
   std::vector<Fill> Fills(int32_t smallest) const;
+  /// The drawn lines that touch an area; with a drawing those on it, not those that it covers.
+  std::vector<zqRect> Rules(const zqRect& area, const zqCSO* below = nullptr) const;
 
  private:
   zqCSO& m_page;
+  const zqList* m_beams;
   const bool m_across;
   const zqObjectCache m_texts;
 };
@@ -103,9 +111,20 @@ std::vector<Fill> HoursPage::Fills(int32_t smallest) const {
     const bool filled = static_cast<zqGraphic*>(drawing)->m_filled;
     if (drawing->IsVisible() && rect.IsValid() && !(filled && drawing->IsWhite(250, true)) &&
         ShorterSide(rect) >= smallest)
-      fills.emplace_back(Turned(rect), GetColor(*drawing, !filled));
+      fills.push_back({Turned(rect), GetColor(*drawing, !filled), drawing});
   }
   return fills.size() > kMost ? std::vector<Fill>() : fills;
+}
+
+std::vector<zqRect> HoursPage::Rules(const zqRect& area, const zqCSO* below) const {
+  std::vector<zqRect> rules;
+  for (const zqBeam& beam : BeamsOf(m_beams)) {
+    const zqRect rule = Turned(beam.rect);
+    if (beam.IsUsable() && beam.type != zqBeamBlockSide && RectsOverlap(area, rule) &&
+        (!below || (beam.owner && beam.owner->SerialNumberCompare(*below) > 0)))
+      rules.push_back(rule);
+  }
+  return rules;
 }
 
 class DayPlan {
@@ -117,11 +136,12 @@ class DayPlan {
   }
 
   bool IsFound() const { return m_found; }
-  bool IsDrawnAsWell(const zqList* beams) const;
+  bool IsDrawnAsWell() const;
   std::unique_ptr<zqTblPrototype> Grid() const;
 
  private:
   void FindBoxes();
+  std::vector<zqRect> CellsOn(const Fill& tint) const;
   bool FindHeads();
   bool RuleColumns();
   bool RuleRows();
@@ -162,12 +182,12 @@ class DayPlan {
 void JoinPieces(const HoursPage& page, std::vector<Fill>& fills) {
   constexpr int32_t kJoint = 4;  // units
   const auto isNear = [](int32_t a, int32_t b) { return std::abs(a - b) <= kJoint; };
-  std::ranges::stable_sort(fills, {}, [](const Fill& fill) { return fill.first.top; });
+  std::ranges::stable_sort(fills, {}, [](const Fill& fill) { return fill.rect.top; });
   for (size_t n = 0; n < fills.size(); ++n) {
     for (size_t next = n + 1; next < fills.size();) {
-      zqRect& upper = fills[n].first;
-      const zqRect& lower = fills[next].first;
-      if (fills[n].second != fills[next].second || !isNear(upper.left, lower.left) ||
+      zqRect& upper = fills[n].rect;
+      const zqRect& lower = fills[next].rect;
+      if (fills[n].color != fills[next].color || !isNear(upper.left, lower.left) ||
           !isNear(upper.right, lower.right) || !isNear(upper.bottom, lower.top) ||
           (!page.TextsIn(upper, 90).empty() && !page.TextsIn(lower, 90).empty())) {
         ++next;
@@ -186,25 +206,58 @@ void DayPlan::FindBoxes() {
   std::vector<Fill> fills = m_page.Fills(2 * m_near);
   // An hour may have a tint of its own.
   for (const Fill& fill : fills)
-    if (fill.first.Contains(m_hours.front(), 90) && m_page.TextsIn(fill.first, 50).size() == 1)
-      m_right = std::max(m_right, fill.first.right);
+    if (fill.rect.Contains(m_hours.front(), 90) && m_page.TextsIn(fill.rect, 50).size() == 1)
+      m_right = std::max(m_right, fill.rect.right);
   std::erase_if(fills, [&](const Fill& fill) {
-    const zqRect& rect = fill.first;
+    const zqRect& rect = fill.rect;
     return rect.left + m_near < m_right || rect.bottom <= m_hours.front().bottom || rect.top + m_near >= end;
   });
   JoinPieces(m_page, fills);
-  for (const Fill& fill : fills) m_fills.push_back(fill.first);
-  std::erase_if(fills, [&](const Fill& fill) { return m_page.TextsIn(fill.first, 90).empty(); });
+  for (const Fill& fill : fills) m_fills.push_back(fill.rect);
+  std::erase_if(fills, [&](const Fill& fill) { return m_page.TextsIn(fill.rect, 90).empty(); });
   // What holds several others is the ground of the plan; what holds one is its border or its shadow.
-  std::ranges::stable_sort(fills, {}, [](const Fill& fill) { return fill.first.Area(); });
+  std::ranges::stable_sort(fills, {}, [](const Fill& fill) { return fill.rect.Area(); });
+  std::vector<Fill> boxes;
   for (const Fill& fill : fills) {
-    const zqRect& rect = fill.first;
-    const auto inside = [&](const zqRect& other) { return rect.Contains(other, 90); };
-    if (const auto count = std::ranges::count_if(m_boxes, inside); count == 1)
-      std::ranges::find_if(m_boxes, inside)->Enclose(rect);
+    const auto inside = [&](const Fill& other) { return fill.rect.Contains(other.rect, 90); };
+    if (const auto count = std::ranges::count_if(boxes, inside); count == 1)
+      std::ranges::find_if(boxes, inside)->rect.Enclose(fill.rect);
     else if (count == 0)
-      m_boxes.push_back(rect);
+      boxes.push_back(fill);
   }
+  for (const Fill& box : boxes) std::ranges::copy(CellsOn(box), std::back_inserter(m_boxes));
+}
+
+/// Spreadsheets paint cells of one colour in one go. The lines drawn on it part them, unless they run through
+/// text. That of an hour may also run on over a box that lasts longer and has text at its top alone.
+std::vector<zqRect> DayPlan::CellsOn(const Fill& tint) const {
+  const std::vector<zqRect> texts = m_page.TextsIn(tint.rect, 50);
+  std::vector<zqRect> cells = {tint.rect};
+  std::vector<zqRect> rules = m_page.Rules(tint.rect, tint.drawing);
+  std::ranges::stable_partition(rules, [](const zqRect& rule) { return rule.Height() > rule.Width(); });
+  const auto isBlank = [&](const zqRect& part) { return m_page.TextsIn(part, 50).empty(); };
+  for (const zqRect& rule : rules) {
+    const bool level = rule.Width() > rule.Height();
+    const int32_t line = segm::Middle(ExtentAcross(rule, level));
+    const auto runsThrough = [&](const zqRect& rect, int32_t margin) {
+      const zqRect core = Inflated(rect, -margin);
+      return ExtentAcross(core, level).IsValInside(line) &&
+             segm::Covers(ExtentAlong(rule, level), ExtentAlong(core, level));
+    };
+    if (std::ranges::any_of(texts, [&](const zqRect& text) { return runsThrough(text, m_near / 4); }))
+      continue;
+    for (size_t n = cells.size(); n-- > 0;) {
+      if (!runsThrough(cells[n], m_near)) continue;
+      const zqSegm along = ExtentAlong(cells[n], level), across = ExtentAcross(cells[n], level);
+      const zqRect before = RectOfLine(along, {across.start, line}, level);
+      const zqRect behind = RectOfLine(along, {line, across.end}, level);
+      if (level && (isBlank(before) || isBlank(behind))) continue;
+      cells[n] = before;
+      cells.push_back(behind);
+    }
+  }
+  std::erase_if(cells, [&](const zqRect& cell) { return m_page.TextsIn(cell, 90).empty(); });
+  return cells;
 }
 
 /// The line of texts above all boxes and hours: each is the head of a column.
@@ -333,13 +386,9 @@ bool DayPlan::FitsTexts() {
 
 /// Whether drawn lines part the columns over most of their height, and the hours, and none runs on below a
 /// box.
-bool DayPlan::IsDrawnAsWell(const zqList* beams) const {
+bool DayPlan::IsDrawnAsWell() const {
   const zqRect area = Inflated(Area(), m_near);
-  std::vector<zqRect> rules;
-  for (const zqBeam& beam : BeamsOf(beams))
-    if (const zqRect rule = m_page.Turned(beam.rect);
-        beam.IsUsable() && beam.type != zqBeamBlockSide && RectsOverlap(area, rule))
-      rules.push_back(rule);
+  const std::vector<zqRect> rules = m_page.Rules(area);
   const auto runsBelowBox = [&](const zqRect& rule) {
     return std::ranges::any_of(m_boxes,
                                [&](const zqRect& box) { return RectsOverlap(Inflated(box, -m_near), rule); });
@@ -423,11 +472,12 @@ bool IsHour(zqCSO* text) { return MinuteOf(text).has_value(); }
 
 std::vector<std::unique_ptr<zqTblPrototype>> FindDayPlans(zqCSO& page, const zqList* beams) {
   std::vector<std::unique_ptr<zqTblPrototype>> grids;
+  ForgetDeletedOwners(page, beams);
   for (const bool across : {false, true}) {
-    const HoursPage turned(page, across);
+    const HoursPage turned(page, beams, across);
     for (std::vector<zqRect>& hours : HoursOfPlans(turned.Hours())) {
       const DayPlan plan(turned, std::move(hours));
-      if (!plan.IsFound() || plan.IsDrawnAsWell(beams)) continue;
+      if (!plan.IsFound() || plan.IsDrawnAsWell()) continue;
       if (auto grid = plan.Grid()) grids.push_back(std::move(grid));
     }
     if (!grids.empty()) break;
