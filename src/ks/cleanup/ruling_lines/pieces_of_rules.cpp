@@ -83,17 +83,19 @@ std::vector<RuleOfPieces> FindRulesOfPieces(const zqRulingPage& page) {
 
 /// Whether a text runs on over an edge, as in a cell over several columns. Texts of two cells may be one
 /// line, but then with more between them than between words.
-bool CrossesText(const zqRulingPage& page, const zqRect& edge) {
-  return std::ranges::any_of(page.textElems.Near(edge), [&](zqCSO* text) {
-    const zqRect& own = text->m_visRect;
-    if (!RectsOverlap(own, edge) || !segm::Covers(Inflated(own, -kTouchTolerance).XProj(), edge.XProj()))
-      return false;
-    OneDSet gaps;
-    text->SplitOK(gaps, true, 0);
-    return std::ranges::none_of(gaps, [&](const zqSegm& gap) {
-      return segm::Covers(gap, edge.XProj()) && 2 * segm::Length(gap) > own.Height();
-    });
+bool RunsOver(zqCSO& text, const zqRect& edge) {
+  const zqRect& own = text.m_visRect;
+  if (!RectsOverlap(own, edge) || !segm::Covers(Inflated(own, -kTouchTolerance).XProj(), edge.XProj()))
+    return false;
+  OneDSet gaps;
+  text.SplitOK(gaps, true, 0);
+  return std::ranges::none_of(gaps, [&](const zqSegm& gap) {
+    return segm::Covers(gap, edge.XProj()) && 2 * segm::Length(gap) > own.Height();
   });
+}
+
+bool CrossesText(const zqRulingPage& page, const zqRect& edge) {
+  return std::ranges::any_of(page.textElems.Near(edge), [&](zqCSO* text) { return RunsOver(*text, edge); });
 }
 
 /// Two rules below each other that are parted alike, and the row between them.
@@ -237,14 +239,21 @@ void AddEdgesBetweenPieces(zqRulingPage& page) {
     for (RuledTable& table : tables) {
       const RuledRow last = above ? table.rows.front() : table.rows.back();
       const zqRect rect = RowBeyond(page, last, above);
-      // What stands as close below the last rule as a row, and is none, are rows of a table that goes on.
+      // What stands as close below the last rule as a row, and is none, are rows of a table that goes on. But
+      // a sentence runs on over the columns, unless it is a note below a table of which this is only a part.
       const int32_t room = last.roomAbove + page.avgTextHeight / 2;
       const zqRect near(last.rect.bottom, last.rect.bottom + room, last.rect.left, last.rect.right);
+      const bool isPart = std::ranges::any_of(rules, [&](const RuleOfPieces& rule) {
+        return AreClose(rule.rect.bottom, last.rect.bottom) &&
+               !segm::Overlap(rule.rect.XProj(), last.rect.XProj()) &&
+               RectsOverlap(Inflated(rule.rect, page.avgTextHeight, 0), last.rect);
+      });
+      const auto mayBeRow = [&](zqCSO* text) {
+        const auto isRunOver = [&](int32_t x) { return RunsOver(*text, {near.top, near.bottom, x - 1, x}); };
+        return RectsOverlap(text->m_visRect, near) && (isPart || std::ranges::none_of(last.ends, isRunOver));
+      };
       if (!rect.IsValid()) {
-        if (!above && std::ranges::any_of(page.textElems.Near(near), [&](const zqCSO* text) {
-              return RectsOverlap(text->m_visRect, near);
-            }))
-          table.ruled = 0;
+        if (!above && std::ranges::any_of(page.textElems.Near(near), mayBeRow)) table.ruled = 0;
         continue;
       }
       // Two rules around the head alone do not say where the rows below it end.
