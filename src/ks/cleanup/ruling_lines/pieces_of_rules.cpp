@@ -8,6 +8,7 @@
 
 #include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
+#include "ks/cleanup/ruling_lines/stripes.h"
 #include "ks/common/geometry.h"
 #include "model/cso.h"
 
@@ -22,8 +23,8 @@ struct RuleOfPieces {
 /// Pieces may lie on each other by their thickness.
 bool AreClose(int32_t a, int32_t b) { return std::abs(int64_t{a} - b) <= 2 * kTouchTolerance; }
 
-bool HaveSameEnds(const RuleOfPieces& a, const RuleOfPieces& b) {
-  return AreClose(a.rect.left, b.rect.left) && AreClose(a.rect.right, b.rect.right);
+bool HaveSameEnds(const zqRect& a, const zqRect& b) {
+  return AreClose(a.left, b.left) && AreClose(a.right, b.right);
 }
 
 bool IsAmong(const std::vector<int32_t>& ends, int32_t x) {
@@ -71,7 +72,7 @@ std::vector<RuleOfPieces> FindRulesOfPieces(const zqRulingPage& page) {
   // The cells above a rule and those below it may draw it each for themselves.
   for (RuleOfPieces& rule : found) {
     const auto same = std::ranges::find_if(rules, [&](const RuleOfPieces& other) {
-      return AreClose(other.rect.top, rule.rect.top) && HaveSameEnds(other, rule);
+      return AreClose(other.rect.top, rule.rect.top) && HaveSameEnds(other.rect, rule.rect);
     });
     if (same == rules.end())
       rules.push_back(std::move(rule));
@@ -115,6 +116,21 @@ bool HasColumnRules(const zqRulingPage& page, const zqRect& row) {
   });
 }
 
+/// The bars with one text on them, the title of what is below; on the head of a table there are several.
+std::vector<zqRect> FindTitleBars(zqRulingPage& page) {
+  std::vector<zqRect> bars = TintsAcross(page);
+  std::erase_if(bars, [&](const zqRect& bar) { return page.textElems.In(bar, 50).size() != 1; });
+  return bars;
+}
+
+/// Whether a bar with a title stands between two rules, apart from the upper one: there another table begins.
+/// The title of a group within a table fills its row.
+bool IsPartedByTitle(const std::vector<zqRect>& bars, const zqRect& above, const zqRect& below) {
+  return std::ranges::any_of(bars, [&](const zqRect& bar) {
+    return bar.top > above.bottom + 2 * kTouchTolerance && bar.bottom < below.top && HaveSameEnds(bar, above);
+  });
+}
+
 /// A row fills the room between its rules. Where one table ends and the next begins there is more above.
 RuledRow RowBetween(const zqRulingPage& page, const RuleOfPieces& above, const RuleOfPieces& below) {
   RuledRow row{{above.rect.top, below.rect.bottom, above.rect.left, above.rect.right}, {}};
@@ -137,14 +153,15 @@ RuledRow RowBetween(const zqRulingPage& page, const RuleOfPieces& above, const R
 
 /// The first or last row of a table, beyond its last rule: texts as close to that as those of the other rows
 /// are to theirs, in several of its columns. Not valid if there is none.
-zqRect RowBeyond(const zqRulingPage& page, const RuledRow& last, bool above) {
+zqRect RowBeyond(const zqRulingPage& page, const std::vector<zqRect>& titleBars, const RuledRow& last,
+                 bool above) {
   const zqSegm across = last.rect.XProj();
   const int32_t rule = above ? last.rect.top : last.rect.bottom, sign = above ? -1 : 1;
   const auto strip = [&](int64_t room) {
     return above ? zqRect(zqClampCoord(rule - room), rule, across.start, across.end)
                  : zqRect(rule, zqClampCoord(rule + room), across.start, across.end);
   };
-  // How far the next line of a text may be, and the next rule.
+  // How far the next line of a text may be, and the next rule or title.
   const int64_t near =
       std::min<int64_t>(page.avgTextHeight, 3 * (int64_t{last.roomAbove} + last.roomBelow) / 4);
   int64_t end = INT32_MAX;
@@ -153,6 +170,11 @@ zqRect RowBeyond(const zqRulingPage& page, const RuledRow& last, bool above) {
       if (const int64_t room = sign * (int64_t{segm::Middle(line.rect.YProj())} - rule);
           room > 2 * kTouchTolerance)
         end = std::min(end, room);
+  for (const zqRect& bar : titleBars)
+    if (HaveSameEnds(bar, last.rect))
+      for (const int32_t edge : {bar.top, bar.bottom})
+        if (const int64_t room = sign * (int64_t{edge} - rule); room > 2 * kTouchTolerance)
+          end = std::min(end, room);
 
   int64_t reach = (above ? last.roomBelow : last.roomAbove) + page.avgTextHeight / 2, height = 0;
   for (bool grows = true; grows;) {
@@ -211,12 +233,14 @@ struct RuledTable {
   int32_t ruled = 0;  ///< so many rows have a rule on both sides
 };
 
-std::vector<RuledTable> FindTables(const zqRulingPage& page, const std::vector<RuleOfPieces>& rules) {
+std::vector<RuledTable> FindTables(const zqRulingPage& page, const std::vector<RuleOfPieces>& rules,
+                                   const std::vector<zqRect>& titleBars) {
   std::vector<RuledTable> tables;
   for (size_t i = 0; i < rules.size(); ++i) {
-    const auto next = std::find_if(rules.begin() + static_cast<ptrdiff_t>(i) + 1, rules.end(),
-                                   [&](const RuleOfPieces& rule) { return HaveSameEnds(rule, rules[i]); });
-    if (next == rules.end()) continue;
+    const auto next =
+        std::find_if(rules.begin() + static_cast<ptrdiff_t>(i) + 1, rules.end(),
+                     [&](const RuleOfPieces& rule) { return HaveSameEnds(rule.rect, rules[i].rect); });
+    if (next == rules.end() || IsPartedByTitle(titleBars, rules[i].rect, next->rect)) continue;
     RuledRow row = RowBetween(page, rules[i], *next);
     if (!row.IsValid()) continue;
     const auto above = std::ranges::find(tables, i, &RuledTable::last);
@@ -232,13 +256,14 @@ std::vector<RuledTable> FindTables(const zqRulingPage& page, const std::vector<R
 
 void AddEdgesBetweenPieces(zqRulingPage& page) {
   const std::vector<RuleOfPieces> rules = FindRulesOfPieces(page);
-  std::vector<RuledTable> tables = FindTables(page, rules);
+  const std::vector<zqRect> titleBars = FindTitleBars(page);
+  std::vector<RuledTable> tables = FindTables(page, rules, titleBars);
   // What stands between two tables is the head of the second rather than the last row of the first.
   std::vector<zqRect> beyond;
   for (const bool above : {true, false}) {
     for (RuledTable& table : tables) {
       const RuledRow last = above ? table.rows.front() : table.rows.back();
-      const zqRect rect = RowBeyond(page, last, above);
+      const zqRect rect = RowBeyond(page, titleBars, last, above);
       // What stands as close below the last rule as a row, and is none, are rows of a table that goes on. But
       // a sentence runs on over the columns, unless it is a note below a table of which this is only a part.
       const int32_t room = last.roomAbove + page.avgTextHeight / 2;
@@ -277,7 +302,7 @@ void AddEdgesBetweenPieces(zqRulingPage& page) {
     const auto isUnruled = [&](const RuledRow& row) { return HoldsSeveralRows(page, row); };
     if (table.ruled == 0 || table.rows.size() < 2 || std::ranges::any_of(table.rows, isUnruled) ||
         (table.rows.back().rect.bottom > rules[table.last].rect.bottom + kTouchTolerance &&
-         RowBeyond(page, table.rows.back(), false).IsValid()))
+         RowBeyond(page, titleBars, table.rows.back(), false).IsValid()))
       continue;
     for (const RuledRow& row : table.rows) {
       for (const int32_t x : row.ends)

@@ -24,13 +24,8 @@ bool SameWidth(const zqRect& a, const zqRect& b) {
 
 /// From the top down.
 std::vector<Block> BlocksOfTints(zqRulingPage& page) {
-  std::vector<zqRect> pieces;
-  for (const zqCSO* fill : page.Cache(kVectorCache).Objects())
-    if (fill->IsOfType(zqTypeRect) && ShorterSide(fill->m_visRect) > page.minTextHeight &&
-        !fill->IsWhite(zqPaper, false))
-      pieces.push_back(fill->m_visRect);
   std::vector<Block> blocks;
-  for (const zqRect& row : zqRowTints(std::move(pieces))) {
+  for (const zqRect& row : TintsAcross(page)) {
     const auto block = std::ranges::find_if(blocks, [&](const Block& above) {
       return SameWidth(above.rect, row) && row.top <= above.rect.bottom + zqSameTintEdge;
     });
@@ -79,6 +74,15 @@ bool StandsAmidRows(zqRulingPage& page, const std::vector<Block>& blocks, const 
 }
 
 }  // namespace
+
+std::vector<zqRect> TintsAcross(zqRulingPage& page) {
+  std::vector<zqRect> pieces;
+  for (const zqCSO* fill : page.Cache(kVectorCache).Objects())
+    if (fill->IsOfType(zqTypeRect) && ShorterSide(fill->m_visRect) > page.minTextHeight &&
+        !fill->IsWhite(zqPaper, false))
+      pieces.push_back(fill->m_visRect);
+  return zqRowTints(std::move(pieces));
+}
 
 std::vector<zqRect> FindStripes(zqRulingPage& page) {
   const std::vector<Block> blocks = BlocksOfTints(page);
