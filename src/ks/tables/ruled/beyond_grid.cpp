@@ -10,6 +10,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/row_tints.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/tables/grid/prototype.h"
@@ -145,12 +146,51 @@ zqRect MeaningsBeside(zqCSO& page, const zqTblPrototype& grid) {
                                                                                             : zqRect();
 }
 
-/// The texts right above the grid, if each stands over a column of its own, and a line of them over all. The
-/// first columns may have no head: there are the names of the rows, and their numbers.
-std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
+/// Whether a row says nothing but words, several of them: these are the heads of what follows.
+bool HoldsHeads(const zqObjectCache& texts, const zqRect& row, size_t fewest) {
+  const std::vector<zqCSO*> words = texts.In(row, 50);
+  return words.size() >= fewest && std::ranges::none_of(words, [](zqCSO* text) {
+           return std::ranges::any_of(View(WideTextOf(*text)), IsPlainDigit);
+         });
+}
+
+/// The tint behind a row above the grid that is as wide as the grid, where nothing but the name of its first
+/// rows stands between the two: what stands on it heads them all. Unset when there is none, or the grid has
+/// heads of its own.
+zqRect BarOverName(zqCSO& page, const zqTblPrototype& grid) {
   const zqRect& outer = grid.outerRect;
-  std::vector<zqCSO*> texts = zqObjectCache(ObjectsUnder(page, zqAnyText, zqTypePage))
-                                  .In({VisibleRectOf(page).top, outer.top, outer.left, outer.right}, 50);
+  std::vector<zqRect> tints;
+  for (zqCSO* drawing : ObjectsUnder(page, zqTypeRect, zqTypePage))
+    if (static_cast<const zqGraphic*>(drawing)->m_filled && !drawing->IsWhite(zqPaper, false))
+      tints.push_back(VisibleRectOf(*drawing));
+  const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
+  zqRect first;
+  grid.GetRowRect(0, nullptr, &first, 0);
+  if (grid.GetNumbOfCols() < 2 || HoldsHeads(texts, first, 2)) return {};
+  for (const zqRect& bar : zqRowTints(std::move(tints))) {
+    const zqRect between(bar.bottom, outer.top, outer.left, outer.right);
+    if (!between.IsValid() || std::abs(bar.left - outer.left) > zqSameTintEdge ||
+        std::abs(bar.right - outer.right) > zqSameTintEdge)
+      continue;
+    const std::vector<zqCSO*> names = texts.In(between, 50);
+    if (names.size() != 1) continue;
+    // Nothing else has room above the name or below it.
+    const zqRect& name = VisibleRectOf(*names.front());
+    if (name.left < grid.vertLines.GetSegm(1).start && name.top - bar.bottom < bar.Height() &&
+        outer.top - name.bottom < bar.Height())
+      return bar;
+  }
+  return {};
+}
+
+/// The texts right above the grid, or on the bar above it, if each stands over a column of its own, and a
+/// line of them over all. The first columns may have no head: there are the names of the rows, and their
+/// numbers.
+std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid, const zqRect& bar) {
+  const zqRect& outer = grid.outerRect;
+  const zqRect above(VisibleRectOf(page).top, outer.top, outer.left, outer.right);
+  std::vector<zqCSO*> texts =
+      zqObjectCache(ObjectsUnder(page, zqAnyText, zqTypePage)).In(bar.IsValid() ? bar : above, 50);
   const auto bottomOf = [](zqCSO* text) { return VisibleRectOf(*text).bottom; };
   std::ranges::stable_sort(texts, std::greater(), bottomOf);
   const auto columnAt = [&](int32_t x) {
@@ -181,7 +221,8 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid) {
 
   bool overAll = false;
   auto end = texts.begin();
-  for (int32_t top = outer.top; end != texts.end() && top - bottomOf(*end) <= HeightOf(*end);) {
+  for (int32_t top = bar.IsValid() && !texts.empty() ? bottomOf(texts.front()) : outer.top;
+       end != texts.end() && top - bottomOf(*end) <= HeightOf(*end);) {
     const auto line = end;
     const int32_t upper = VisibleRectOf(**line).top;
     end = std::find_if(line, texts.end(), [&](zqCSO* text) { return MiddleOf(text) <= upper; });
@@ -216,18 +257,10 @@ void AddRow(zqTblPrototype& grid, const zqRect& row, const std::vector<zqSegm>& 
   grid.RecalculateTable(&whole);
 }
 
-/// Whether a row says nothing but words, several of them: these are the heads of what follows.
-bool HoldsHeads(const zqObjectCache& texts, const zqRect& row) {
-  constexpr size_t kFewest = 3;
-  const std::vector<zqCSO*> words = texts.In(row, 50);
-  return words.size() >= kFewest && std::ranges::none_of(words, [](zqCSO* text) {
-           return std::ranges::any_of(View(WideTextOf(*text)), IsPlainDigit);
-         });
-}
-
 /// Whether nothing but a narrow gap parts the row from the grid, and its rules go on those that end there.
 bool IsNextRowOf(zqCSO& page, const zqTblPrototype& grid, const zqRowApart& row) {
   constexpr int32_t kFewestRules = 4;
+  constexpr size_t kFewestHeads = 3;
   const zqRect gap(grid.outerRect.bottom, row.rect.top, row.rect.left, row.rect.right);
   const auto goesOn = [&, near = grid.depot.intersTol](const zqSegm& rule) {
     return std::ranges::any_of(grid.depot.vertBeams, [&](const zqBeam& above) {
@@ -238,7 +271,7 @@ bool IsNextRowOf(zqCSO& page, const zqTblPrototype& grid, const zqRowApart& row)
       gap.Height() >= row.rect.Height() || !std::ranges::all_of(row.columns, goesOn))
     return false;
   const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
-  return texts.In(gap, 50).empty() && !HoldsHeads(texts, row.rect);
+  return texts.In(gap, 50).empty() && !HoldsHeads(texts, row.rect, kFewestHeads);
 }
 
 /// What may be the line of a chart, and the texts of the page.
@@ -362,8 +395,14 @@ void TakeInRowBelow(zqCSO& page, const std::vector<zqRowApart>& rows, zqTblProto
 }
 
 void TakeInHeadsAbove(zqCSO& page, zqTblPrototype& grid) {
+  const zqRect bar = BarOverName(page, grid);
   zqRect row;
-  for (zqCSO* head : HeadsAbove(page, grid)) row.Enclose(VisibleRectOf(*head));
+  for (zqCSO* head : HeadsAbove(page, grid, bar)) row.Enclose(VisibleRectOf(*head));
   if (!row.IsValid()) return;
-  AddRow(grid, row, {grid.vertLines.begin(), grid.vertLines.end()});
+  const std::vector<zqSegm> rules(grid.vertLines.begin(), grid.vertLines.end());
+  if (bar.IsValid()) {
+    AddRow(grid, {bar.bottom, grid.outerRect.top, grid.outerRect.left, grid.outerRect.right}, rules);
+    row = bar;
+  }
+  AddRow(grid, row, rules);
 }
