@@ -292,6 +292,13 @@ def decision():
     return document([*lines, (72, 620, 10, SENTENCE)])
 
 
+def lodges():
+    """Below the name of each there is a text that begins where its bullet does."""
+    names = ["Harbour lodge", "Forest hut", "Old mill", "Light house"]
+    return document([(72, 740, 10, SENTENCE)] + [line for i, name in enumerate(names) for line in [
+        (72, 710 - 36 * i, 10, f"• {name}"), (72, 697 - 36 * i, 10, f"It has {i + 2} rooms and a stove.")]])
+
+
 def committees():
     """The second one stands alone above the first heading of its page."""
     text = f"({SENTENCE}) Tj T* ({SENTENCE}.) Tj"
@@ -456,6 +463,7 @@ CASES = {
     "steps": (steps(), "]P[（A点方式）]L["),
     "notice": (notice(), "歩きなれたくつ]]]P[６その他]L["),
     "damages": (damages(), "Thejacketslieinthebox.]]]P[Whofindsthatoneofthemismissingwritesdown]L["),
+    "lodges": (lodges(), "ForesthutP[Ithas3roomsandastove.]]]LI["),
     "decision": (decision(), "Tom Reed, who likes it as it is.]]]P[Decision:".replace(" ", "")),
     "articles of a law": (articles_of_a_law(), f"Itlooksaftertheboats,L[{items(['inwinterinthehall,', 'insummeratthepier.'], ['aa)', 'bb)'])}]"),
     "plans": (plans(), f"L[LI[Lbl[\u2212]LBody[Openingwords]]LI[Lbl[\u2212]LBody[ThenewhallL[{items(['Costs', 'Keys'], 'oo')}]]]"

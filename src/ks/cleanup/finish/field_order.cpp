@@ -370,8 +370,10 @@ void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements,
   const Reading reading(page);
   for (Field& field : fields) field.places = reading.PlacesOf(field);
   const zqEdges edges = page.Edges();
-  if (GoByLowerEdges(fields, edges)) OrderByRows(fields, edges);
-  if (LeadBack(fields, edges)) OrderByTexts(fields, edges);
+  if (LeadBack(fields, edges))
+    OrderByTexts(fields, edges);
+  else if (GoByLowerEdges(fields, edges))
+    OrderByRows(fields, edges);
   OrderByHalves(fields);
   ChoosePlaces(fields);
   HangAll(page, fields);

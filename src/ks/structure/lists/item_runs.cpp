@@ -107,8 +107,9 @@ bool StandsOver(const zqPGData& next, const zqPGData& line, const zqPGData& abov
 
 /// Whether what stands between two items is the body of the first: little, near, and not further out. A
 /// line such as "Second group:", or a title over the next item, introduces that, unless it stands with the
-/// text of the items.
-bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item) {
+/// text of the items. isClose: the first stands right below another item.
+bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, const zqListedItem& item,
+                          bool isClose) {
   constexpr int32_t kLeastIndent = 10;
   const zqRect& first = before.record->AsRead();
   int32_t count = 0;
@@ -121,8 +122,10 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
         doc.index.NextSlot(slot) == item.slot &&
         (View(Trimmed(body.m_text)).ends_with(':') || StandsOver(*item.record, body, above)) &&
         body.AsRead().left < item.textStart - kLeastIndent;
-    // What begins where a bullet does is no text behind it, unless its sentence goes on there.
-    const bool isApart = IsSign(before) && !GoesOn(above, body);
+    // What begins where a bullet does is no text behind it, unless its sentence goes on there or each item
+    // has such a text. But what hangs as its item may is an entry of its own.
+    const bool isEntry = LineCount(body) > 1 && body.m_placement.m_indent < 0;
+    const bool isApart = IsSign(before) && (isClose || isEntry) && !GoesOn(above, body);
     if ((body.AsRead().left < first.left + kLeastIndent && (isApart || body.AsRead().left != first.left)) ||
         ++count > kMostBetweenItems ||
         body.m_rect.top - (IsSign(before) ? above.m_rect : first).bottom > kWideGap ||
@@ -432,7 +435,10 @@ bool FollowsItemBefore(const zqDocSurvey& doc, const zqListedItems& items, size_
   if ((numbered || IsAlphabeticalID(item.Id())) && NumberOf(item.Id()) != NumberOf(before.Id()) + 1 &&
       !IsNextLabel(before.Id(), item.Id()))
     return false;
-  return std::abs(before.Left() - item.Left()) <= kAligned && CheckFollowingPGData(doc, before, item);
+  const bool isClose = index > 1 && items[index - 2].Id() == before.Id() &&
+                       doc.index.NextSlot(items[index - 2].slot) == before.slot;
+  return std::abs(before.Left() - item.Left()) <= kAligned &&
+         CheckFollowingPGData(doc, before, item, isClose);
 }
 
 bool HasNextNumber(const zqListedItems& items, size_t index, std::string_view previous) {

@@ -177,7 +177,7 @@ zqRect BarOverName(zqCSO& page, const zqTblPrototype& grid) {
     // Nothing else has room above the name or below it.
     const zqRect& name = VisibleRectOf(*names.front());
     if (name.left < grid.vertLines.GetSegm(1).start && name.top - bar.bottom < bar.Height() &&
-        outer.top - name.bottom < bar.Height())
+        outer.top - name.bottom < bar.Height() && HoldsHeads(texts, bar, 2))
       return bar;
   }
   return {};
