@@ -495,7 +495,7 @@ TEST_F(DocStructure, TitlesOfArticlesMayStandAboveTheirDays) {
                                    {"More ladders", "12 August 2026"}}) {
     Add(title, {.size = 14});
     Add(day, {.size = 8});
-    Add("The harbour is open from the first of May until the end of the year.", kBody);
+    Add("Read more", {.size = 9});
   }
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "1222");

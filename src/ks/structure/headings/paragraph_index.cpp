@@ -229,25 +229,26 @@ bool zqParagraphIndex::IsFact(uint32_t slot, bool isNameBelow) const {
 }
 
 /// In a form a value may stand above its name, in clearly larger letters. Most of what is set like that name
-/// stands below other values: below a title there may be text as small.
+/// stands below other values, one right after the other: below a title there may be text as small, as the day
+/// of an article.
 bool zqParagraphIndex::IsAboveItsName(uint32_t slot) const {
   constexpr int32_t kFewest = 3;
   const auto isValue = [this](uint32_t at) {
-    if (!IsFact(at, true) || IsBoldFont(CurrPGData(at)->m_font) ||
-        !IsSetAsNameOf(CurrPGData(at)->m_font.vSize, NextPGData(at)->m_font.vSize))
-      return false;
-    // Above an article stand its title and the day, or who wrote it.
-    const zqPGData* const next = NextPGData(NextSlot(at));
-    return next == nullptr || next->m_page != CurrPGData(at)->m_page || !IsStatement(*next);
+    return IsFact(at, true) && !IsBoldFont(CurrPGData(at)->m_font) &&
+           IsSetAsNameOf(CurrPGData(at)->m_font.vSize, NextPGData(at)->m_font.vSize);
   };
   if (!isValue(slot)) return false;
   const auto key = FontKey(NextPGData(slot)->m_font);
   const Page page = PageAt(CurrPGData(slot)->m_page);
   int32_t alike = 0, names = 0;
+  uint32_t behind = 0;  // the last value and its name
   for (uint32_t at = page.first; at <= page.last; ++at) {
     const zqPGData* const record = CurrPGData(at);
     alike += record != nullptr && FontKey(record->m_font) == key;
-    names += isValue(at) && FontKey(NextPGData(at)->m_font) == key;
+    if (!isValue(at) || FontKey(NextPGData(at)->m_font) != key) continue;
+    const uint32_t next = NextSlot(NextSlot(at));
+    names += at == behind || isValue(next);
+    behind = next;
   }
   return names >= kFewest && 2 * names > alike;
 }

@@ -63,8 +63,13 @@ class NamedValues {
   std::optional<RowsFound> FindTable() const {
     for (size_t line = 0; line < m_matrix.size();) {
       std::vector<Row> rows;
-      for (size_t end; (end = EndOfRow(line)) > line && (rows.empty() || !StandsApart(line)); line = end)
-        rows.push_back(RowOf(line, end));
+      for (size_t end; (end = EndOfRow(line)) > line; line = end) {
+        const Row row = RowOf(line, end);
+        if (!rows.empty() &&
+            (StandsApart(line) || IsTitleOf(rows.back(), row) || IsTitleOf(row, rows.back())))
+          break;
+        rows.push_back(row);
+      }
       if (rows.size() > 1 && std::ranges::any_of(rows, [](const Row& row) { return row.cells.Count() > 1; }))
         return TableOf(rows);
       if (rows.empty()) ++line;
@@ -76,8 +81,13 @@ class NamedValues {
   struct Row {
     zqRect place;
     OneDSet cells;
+    float size = 0;  ///< of its largest letters
   };
 
+  /// Whether a text alone, with a smaller one below it, is too large for a value among others.
+  static bool IsTitleOf(const Row& title, const Row& values) {
+    return title.cells.Count() == 1 && IsSetAsNameOf(title.size, values.size);
+  }
   bool StandsApart(size_t line) const {
     constexpr int32_t kFarthest = 3;  // lines
     return m_matrix[line].bounds.top - m_matrix[line - 1].bounds.bottom > kFarthest * m_matrix[line].height;
@@ -113,6 +123,8 @@ class NamedValues {
     for (size_t line = first; line < end; ++line) {
       Grow(row.place, m_matrix[line].bounds);
       row.cells += GetLineSegs(m_matrix[line]);
+      for (const zqWSTText& text : m_matrix[line].lines)
+        row.size = std::max(row.size, text.line->AverageScaleY());
     }
     return row;
   }
