@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
@@ -201,12 +202,12 @@ bool LeadsOn(zqTextLine& line, zqTextLine& next) {
          (IsOneOf(*text.LastChar(), kCommas) || EndsWithCommonWord(View(text))) && !IsSetApart(line, next);
 }
 
-/// How far the text reaches, by the lines around this one. A region may hold what stands further out. Lines
-/// above or below a picture that this one ends at tell nothing: text keeps away from a picture.
-int32_t TextEndAround(zqTextLine& line) {
+/// A line and some of the same text above and below it. Those above or below a picture that this one ends at
+/// tell nothing of it: text keeps away from a picture.
+std::vector<zqTextLine*> LinesAround(zqTextLine& line) {
   constexpr int32_t kLinesEachWay = 5;
   const int32_t room = RoomEnd(line, std::numeric_limits<int32_t>::max());
-  int32_t end = line.End();
+  std::vector<zqTextLine*> lines = {&line};
   zqCSO* const region = line.GetMy(zqTypeRegion);
   for (const bool down : {false, true}) {
     if (region == nullptr) break;
@@ -218,11 +219,17 @@ int32_t TextEndAround(zqTextLine& line) {
       if (near == nullptr || near->End() > room ||
           !(down ? StandsBelow(*at, *near) : StandsBelow(*near, *at)))
         break;
-      end = std::max(end, near->End());
+      lines.push_back(near);
       at = near;
     }
   }
-  return end;
+  return lines;
+}
+
+/// How far the text reaches, by the lines around this one. A region may hold what stands further out.
+int32_t TextEndAround(zqTextLine& line) {
+  const std::vector<zqTextLine*> lines = LinesAround(line);
+  return (*std::ranges::max_element(lines, {}, [](zqTextLine* near) { return near->End(); }))->End();
 }
 
 }  // namespace
@@ -330,6 +337,25 @@ int32_t RoomEnd(zqTextLine& line, int32_t textEnd) {
   return textEnd;
 }
 
+bool IsJustified(zqTextLine& line) {
+  constexpr int32_t kRounding = 4;  // units
+  constexpr size_t kFewest = 3;     // lines
+  std::vector<zqTextLine*> lines = LinesAround(line);
+  const int32_t end = line.End();
+  if (std::ranges::any_of(lines, [&](zqTextLine* near) { return near->End() > end + kRounding; }))
+    return false;
+  std::ranges::sort(lines, {}, [](zqTextLine* near) { return near->Before(); });
+  size_t alike = 0;
+  bool goesOn = false;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (lines[i]->End() < end - kRounding) continue;
+    ++alike;
+    goesOn |= i + 1 < lines.size() &&
+              GoesOnWithSmallLetter(View(WideTextOf(*lines[i])), View(WideTextOf(*lines[i + 1])));
+  }
+  return alike >= kFewest && goesOn && !IsEntry(line);
+}
+
 bool EndsEarly(zqTextLine& line, zqTextLine& next) { return EndsEarly(line, next, TextEndAround(line)); }
 
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
@@ -340,7 +366,7 @@ bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
   if (!next.CalculateTextBBox(word, blanks, LengthOfFirstWord(View(text).substr(blanks)), true)) return false;
   const int32_t blank = line.Block() / 4;
   const int64_t needed = int64_t{line.End()} + next.Inline(&word) + blank;
-  return textEnd > needed && RoomEnd(line, textEnd) > needed;
+  return textEnd > needed && RoomEnd(line, textEnd) > needed && !IsJustified(line);
 }
 
 bool IsLastLine(zqTextLine& line, zqTextLine& next, int32_t textEnd) {

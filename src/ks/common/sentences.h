@@ -36,6 +36,9 @@ bool IsWrapped(zqTextLine& line, zqTextLine& next);
 /// Where a line has to end: at textEnd, or before that at a picture or table round which the text runs, or at
 /// its caption.
 int32_t RoomEnd(zqTextLine& line, int32_t textEnd);
+/// Whether a line was stretched to where the text ends: others end right there, too, and in some of them a
+/// sentence goes on.
+bool IsJustified(zqTextLine& line);
 /// Whether a line ends although the next one's first word would have fitted before the end of the text:
 /// there ends a paragraph, or an author wanted the break.
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);

@@ -166,6 +166,7 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
   if (IsCentred(paragraph, lines)) return {};
   zqRect flow;
   paragraph.GetThreadRect(flow);
+  const int32_t sheetEnd = EndOfSheet(paragraph);
   std::vector<bool> begins(lines.size()), mayWrap(lines.size());
   int32_t finished = 0, numbered = 0, others = 0;
   bool wraps = false;  // and a full line need not be finished, unless it and the next one begin alike
@@ -173,8 +174,6 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
     const bool mayGoOn = MayGoOn(line, next);
-    const int64_t in = int64_t{paragraph.Start(&next.m_visRect)} - paragraph.Start(&line.m_visRect);
-    begins[i] = in <= next.Block() / 3 || !mayGoOn;
     const bool isFull = !EndsEarly(line, next, paragraph.End(&flow));
     if (isFull && lines.size() == 2) return {};  // with no others to tell whether it goes on
     wraps |= isFull && mayGoOn;
@@ -182,10 +181,21 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
         (BeginsWithNumber(line) && BeginsWithNumber(next) && !GoesOnWithNumber(line, next)) ||
         BeginAlike(line, next);
     mayWrap[i] = isFull && !isNumbered;
+    const auto standsIn = [&](zqTextLine& other) {
+      return int64_t{paragraph.Start(&other.m_visRect)} - paragraph.Start(&line.m_visRect) >
+             other.Block() / 3;
+    };
+    // The rest of an entry stands in below a line that had no room for it. Where others follow there that
+    // would have fitted behind it, all are entries below a title.
+    const bool isTitle =
+        i + 1 < lines.size() && standsIn(*lines[i + 1]) && EndsEarly(next, *lines[i + 1], sheetEnd);
+    const bool isRest = mayWrap[i] && !isTitle && !EndsEarly(line, next, sheetEnd);
+    begins[i] = !standsIn(next) || !(mayGoOn || isRest);
     numbered += isNumbered && !isFull;
     // Of a text as narrow as that the column has no room beside it.
     const bool isShort = 2 * (int64_t{paragraph.End(&line.m_visRect)} - paragraph.Start(&flow)) <
-                         int64_t{RoomEnd(line, paragraph.End(&flow))} - paragraph.Start(&flow);
+                             int64_t{RoomEnd(line, paragraph.End(&flow))} - paragraph.Start(&flow) &&
+                         !IsJustified(line);
     const zqTmpStr<wchar_t> text = WideTextOf(line), nextText = Trimmed(WideTextOf(next));
     hasSentences |= mayGoOn || nextText.length() == 0 || CaseOf(nextText[0]) != zqLetterCase::kCapital ||
                     EndsWithStop(View(text)) || RemarkGoesOn(View(text), View(nextText));
@@ -193,7 +203,6 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
   }
   const bool arePoints = finished <= others;
   if ((finished < fewest && (numbered == 0 || arePoints)) || (arePoints && hasSentences)) return {};
-  const int32_t sheetEnd = arePoints ? EndOfSheet(paragraph) : 0;
   const auto isPoint = [&](size_t i) {
     return wide == INT64_MAX ? EndsEarly(*lines[i - 1], *lines[i], sheetEnd)
                              : places[i - 1].DistanceTo(places[i]) > wide;
@@ -227,10 +236,10 @@ Term TermOf(zqTextLine& line) {
   const bool isExplained = std::any_of(text, runs.end(), [&](const zqTextRun* run) {
     return !IsSetOff(run) && HasLongWord(View(run->m_unicode));
   });
-  if (!BeginsSetOff(line) || !isExplained) return Term::kNone;
+  const zqTmpStr<wchar_t> whole = WideTextOf(line);
+  if (!BeginsSetOff(line) || !isExplained || View(Trimmed(whole)).starts_with(L':')) return Term::kNone;
   size_t length = 0;  // of the term
   for (auto run = runs.begin(); run != text; ++run) length += View(WideTextOf(**run)).size();
-  const zqTmpStr<wchar_t> whole = WideTextOf(line);
   const std::wstring_view all = View(whole);
   const size_t behind = all.substr(0, length).find_last_not_of(L' ') + 1;
   const auto isSign = [&](size_t at) {
