@@ -3,6 +3,7 @@
 #include "foundation/list_labels.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/common/directions.h"
+#include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/hanging_number.h"
@@ -126,11 +127,17 @@ zqCSO* FigureBefore(const zqTextLine& line) {
   return before != nullptr && before->IsOfType(zqTypeFigure) ? before : nullptr;
 }
 
-/// The figure before the first line, when it is no higher than that line and stands on it.
+/// The figure before the first line, when it is no higher than that line and stands on it. Letters without
+/// tails may end a little above a bullet, which is one compact drawing. A sign of a formula has several, and
+/// a place to write on is long.
 zqFigure* GetLebelFigure(zqTextLine& line) {
   zqCSO* const figure = FigureBefore(line);
-  const bool bullet = figure != nullptr && figure->Block() <= line.Block() &&
-                      figure->After() <= line.After() && figure->Before() >= line.Before();
+  if (figure == nullptr) return nullptr;
+  const zqRect& place = figure->m_visRect;
+  const bool isCompact = figure->NumKids(true) == 1 && 2 * ShorterSide(place) >= LongerSide(place);
+  const int32_t rim = isCompact ? line.Block() / 16 : 0;
+  const bool bullet = figure->Block() <= line.Block() && figure->After() <= line.After() + rim &&
+                      figure->Before() >= line.Before() - rim;
   return bullet ? static_cast<zqFigure*>(figure) : nullptr;
 }
 
