@@ -7,11 +7,17 @@
 #include <functional>
 #include <iterator>
 #include <string>
+#include <utility>
 
+#include "engine/ks.h"
+#include "foundation/rect_index.h"
+#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "model/graphic.h"
+#include "model/text_line.h"
 #include "model/text_run.h"
 
 namespace {
@@ -238,6 +244,48 @@ wchar_t SignOf(std::vector<const zqCSO*> drawings) {
   if (!isHollow || (isRound && mark != 0)) return mark;
   if (isRound) return ShapeOf(*marks.front()) == Shape::kRound ? kFullRing : L'\0';
   return mark == kCross ? kCrossedBox : kTickedBox;
+}
+
+std::set<const zqCSO*> ItemsWithDrawnBullets(zqCSO& page) {
+  constexpr int32_t kLargest = zqUnitsPerInch / 8;
+  constexpr int32_t kRounding = 3;  // units
+  constexpr int32_t kFarthest = 5;  // heights of a line, from one item to the next
+  constexpr int kWordsOfText = 3;   // as some item has
+  struct Item {
+    const zqCSO* bullet;
+    zqTextLine* line;
+  };
+  const auto lines = zqCollect<zqTextLine>(page, zqTypeTextLine);
+  zqRectIndex places;
+  for (size_t i = 0; i < lines.size(); ++i) places.Add(static_cast<int32_t>(i), lines[i]->m_visRect);
+  std::vector<Item> items;
+  for (zqCSO* drawing : zqCollect(page, zqAnyPath, zqTypeArtifact)) {
+    const zqRect& place = drawing->m_visRect;
+    if (LongerSide(place) > kLargest || 2 * ShorterSide(place) < LongerSide(place)) continue;
+    for (const int32_t i : places.Near(Inflated(place, zqUnitsPerInch / 2, 0))) {
+      zqTextLine* const line = lines[static_cast<size_t>(i)];
+      if (zqKS::HasDrawnBullet(line, {drawing})) items.push_back({drawing, line});
+    }
+  }
+  std::ranges::sort(items, {}, [](const Item& item) {
+    return std::pair(item.bullet->m_visRect.left, item.bullet->m_visRect.top);
+  });
+  const auto isNext = [&](const Item& item, const Item& next) {
+    const zqRect &own = item.bullet->m_visRect, &other = next.bullet->m_visRect;
+    return other.left - own.left <= kRounding && std::abs(other.Width() - own.Width()) <= kRounding &&
+           item.bullet->SameColor(*next.bullet, true, true) &&
+           std::abs(next.line->Start() - item.line->Start()) <= kRounding && other.top > own.bottom &&
+           other.top - own.bottom <= kFarthest * item.line->Block();
+  };
+  const auto isText = [&](const Item& item) {
+    return CountWords(View(WideTextOf(*item.line))) >= kWordsOfText;
+  };
+  std::set<const zqCSO*> found;
+  for (size_t i = 1; i < items.size(); ++i) {
+    if (isNext(items[i - 1], items[i]) && (isText(items[i - 1]) || isText(items[i])))
+      found.insert({items[i - 1].line, items[i].line});
+  }
+  return found;
 }
 
 bool IsTickBox(wchar_t sign) { return sign >= kEmptyBox && sign <= kCrossedBox; }

@@ -1,4 +1,5 @@
 #pragma once
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -24,6 +25,10 @@ struct zqDrawnSign {
   zqRect place;
   std::vector<zqCSO*> parts;
 };
+
+/// The lines of a page that are items of a list whose bullets are drawn. Several of these are alike and stand
+/// below each other, each before its text. So may the dots of places on a map, but their names are short.
+std::set<const zqCSO*> ItemsWithDrawnBullets(zqCSO& page);
 
 /// How far the next key to a chart may stand, in the same row or column.
 inline constexpr int32_t kNextKey = 2 * zqUnitsPerInch;

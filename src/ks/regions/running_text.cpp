@@ -10,6 +10,7 @@
 #include "foundation/rect_index.h"
 #include "foundation/word_count.h"
 #include "ks/common/directions.h"
+#include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/common/groups.h"
 #include "ks/common/sentences.h"
@@ -41,7 +42,7 @@ struct Block {
   int32_t typeSize = 0;
   int64_t length = 0;     ///< of all rows
   int32_t continued = 0;  ///< rows in which a sentence goes on
-  bool capital = false;   ///< begins with a dropped one, as no label does, or has a row of a form
+  bool capital = false;   ///< begins with a dropped one, as no label does, or has a row of a form or a list
   std::wstring text;
 
   bool HasRows(int32_t count) const {
@@ -243,8 +244,9 @@ void MarkRunningText(zqRegionPage& page) {
   constexpr int32_t kFewestRows = 4, kFewestRowsInMainSize = 2;
   Capitals capitals;
   std::set<int32_t> begun;
+  const std::set<const zqCSO*> items = ItemsWithDrawnBullets(*page.cso);
   for (const zqTxtLn& line : page.lines) {
-    if (zqIsFormRow(*line.cso)) begun.insert(line.index);
+    if (zqIsFormRow(*line.cso) || items.contains(line.cso)) begun.insert(line.index);
     const zqTxtLn* const first = LineOfCapital(page, line);
     if (first == nullptr) continue;
     capitals.emplace(line.index, first->index);
