@@ -627,12 +627,11 @@ void zqRunningTexts::FindShifted() {
       };
       const auto runsElsewhere = [&](const Text& text) -> const Running* {
         auto found = firsts.find(wordsOf(text));
-        if (found == firsts.end()) {
+        if (found == firsts.end() || !saysAnything(text)) {
           found = firsts.find(KeyOf(text, {}));
           if (found != firsts.end() && !countsOnFrom(text, found->second)) found = firsts.end();
         }
-        if (found == firsts.end() || !saysAnything(text) || !text.IsHeard() || !IsInBand(page, text, side))
-          return nullptr;
+        if (found == firsts.end() || !text.IsHeard() || !IsInBand(page, text, side)) return nullptr;
         const float size = found->second.text->record->m_font.vSize;
         return std::abs(text.record->m_font.vSize - size) <= kSameSize * size ? &found->second : nullptr;
       };
