@@ -119,6 +119,11 @@ def running_heads(tag):
     office = tag(["".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
                   + text(106, 40, "7 Harbour Street, Bergen", 9) for n in range(4)])
     assert office.read.count("7 Harbour Street") == 1 and "Note" not in office.structure, office.structure
+    # Nor is the name of a chapter an item. What the heads have in common is heard once, where the text names the chapters.
+    chapters = ("II. Boats", "III. Locks", "IV. Tides", "V. Quays")
+    manual = tag([text(106, 750, name, 11) + text(292, 750, "Pilot Book", 11) + text(490, 750, n, 11) + (text(106, 700, name, 18) if n > 7 else "")
+                  + "".join(text(106, 660 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n))) for n, name in enumerate(chapters, 7)])
+    assert [manual.read.count(words) for words in ("Pilot Book", *chapters)] == [1] * 5 and "LI (block)" not in manual.structure, manual.structure
     roman = tag([text(106, 750, head, 9) + body() for head in ("Contents iii", "iv Contents", "Contents v", "vi Contents")])
     assert "Contents" not in roman.read, roman.structure
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
 #include "ks/cleanup/pagination/check_page_artifacts.h"
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
@@ -650,6 +652,32 @@ TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     EXPECT_EQ(zqIsPageLocation(first.m_artifactLocation), silent) << pieces.back();
   }
+}
+
+TEST(Pagination, WhatHeadsOfChaptersHaveInCommonIsHeardOnce) {
+  Document document(4);
+  std::vector<const zqPGData*> heads;
+  for (int32_t page = 0; page < 4; ++page) {
+    const std::string chapter = std::array{"Roads", "Locks", "Boats", "Tides"}[static_cast<size_t>(page)];
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500});
+    document.Add(page, chapter, kBody, {800, 920, 600, 1500}, 16);
+    heads.push_back(&AddSpread(document, page, {chapter, "Harbour Manual", std::to_string(page + 1)}, 300));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* head : heads)
+    EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), head != heads.front()) << head->m_page;
+}
+
+TEST(Pagination, TheAuthorOfTwoRecipesIsHeardWithEach) {
+  Document document(4);
+  std::vector<const zqPGData*> feet;
+  for (int32_t page = 0; page < 4; ++page) {
+    const std::string author = std::array{"By Ann", "By Eve", "By Joan", "By Ann"}[static_cast<size_t>(page)];
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500});
+    feet.push_back(&AddSpread(document, page, {author, std::to_string(page + 1)}, 6200));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* foot : feet) EXPECT_FALSE(zqIsPageLocation(foot->m_artifactLocation)) << foot->m_page;
 }
 
 // It comes between no sentence and the next. An equation has a number at the side, too.

@@ -13,6 +13,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/common/payloads.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/lists/item_groups.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
 
@@ -130,6 +131,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       const auto& text = static_cast<const zqPGData&>(*record);
       // A number at its start, as that of a house, is no mark of a note.
       if (IsFootnote(*paragraph) && !zqDissolve(paragraph->FirstKid(), true)) return false;
+      MakePlainParagraph(paragraph);  // nor is that of a chapter a list
       const bool isFirst = said.insert(zqRunningWords(text).letters).second;
       if (!isFirst && !SilenceAroundLinks(*paragraph, text)) return false;
       m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);

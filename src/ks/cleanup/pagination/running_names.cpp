@@ -272,6 +272,7 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
   if (singles.empty()) return;
   const std::set<const Text*> running = FindRunningPieces(singles);
   const zqSaidNames names(HeardTexts(0, m_pages.size()));
+  zqSaidNames withHeads = names;
   std::vector<size_t> said;
   std::set<std::wstring> sections;
   for (const Page& page : m_pages) {
@@ -297,9 +298,13 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
         isSaid(text, numbers) || isSaid(text, numbers.first(others)) || isSaid(text, numbers.last(others));
     const Use& use = m_uses[text.words];
     // One head alone may repeat the title, on the second of two pages for instance. What stands within the
-    // text more than once is a label, but for sections that each chapter has.
+    // text more than once is a label, but for sections that each chapter has. What heads have in common
+    // beside the chapter's name is said by the first; alone it may name the author of another recipe.
+    const auto isNamed = [&](const zqPGData& head) {
+      return names.Hold(head) || (withHeads.Hold(head) && names.HoldPieceOf(head));
+    };
     const bool repeats = IsAlone(single) ? m_pages.size() <= 2 && RepeatsTitle(text)
-                                         : isSection || (TimesWithin(text) < 2 && names.Hold(*text.record));
+                                         : isSection || (TimesWithin(text) < 2 && isNamed(*text.record));
     const bool runsFartherOff = use.running > 0 && AreClose(use.place, text.place);
     // Where headings have numbers, one that none of them has is that of a heading, not of a head that repeats
     // it.
@@ -308,8 +313,9 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
     const bool isText = !isSection && (isHeading || HasSum(single));
     if ((repeats && !isText) || runsFartherOff) continue;
     texts.push_back(single.text);
-    // Of two that say the same the second would be silent, but it may name the author of another recipe.
+    // Of two that say the same the second would be silent.
     single.text->record->m_runs = !isText && running.contains(single.text) && heard.insert(text.words).second;
+    if (single.text->record->m_runs) withHeads.Add(*text.record);
   }
   for (Text* text : texts) text->side = kNoSide;
 }
@@ -541,7 +547,11 @@ void zqRunningTexts::KeepFirstNames() {
   const PartHeads heads = FindPartHeads();
   const std::vector<First> firsts = FindFirstNames(heads);
   if (firsts.empty()) return;
-  zqSaidNames all(HeardTexts(0, m_pages.size()));
+  const std::vector<const zqPGData*> texts = HeardTexts(0, m_pages.size());
+  zqSaidNames all(texts);
+  for (const zqPGData* text : texts) {
+    if (text->m_runs) all.Add(*text);
+  }
   for (const auto& [page, text, headsNothing] : firsts) {
     // Far from where the heads of a part begin, another title may begin with the same words.
     const size_t first = page - std::min(page, kReach), last = std::min(page + kReach, m_pages.size() - 1);

@@ -165,6 +165,13 @@ bool zqSaidNames::Hold(const zqPGData& record, const zqSaidNames& whole) const {
          whole.AreTwoTitles(View(Trimmed(record.m_unicode.Get())));
 }
 
+bool zqSaidNames::HoldPieceOf(const zqPGData& head) const {
+  return std::ranges::any_of(head.m_pieces, [this](const zqKeptText& piece) {
+    const std::wstring letters = LettersOf(View(piece.Get()));
+    return Begins(letters) || Ends(letters);
+  });
+}
+
 void zqSaidNames::Add(const zqPGData& head) {
   for (const zqKeptText& piece : head.m_pieces) {
     const std::wstring letters = LettersOf(View(piece.Get()));

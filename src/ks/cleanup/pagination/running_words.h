@@ -38,6 +38,8 @@ class zqSaidNames {
   /// pages.
   bool Hold(const zqPGData& record, const zqSaidNames& whole) const;
   bool Hold(const zqPGData& record) const { return Hold(record, *this); }
+  /// Whether one of the pieces of a head is said, as the chapter is.
+  bool HoldPieceOf(const zqPGData& head) const;
   /// The parts of a head that has been heard are names, too.
   void Add(const zqPGData& head);
 
