@@ -135,7 +135,7 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"a head that begins on the second page",
        3,
        false,
-       {{1, "Harbour Act", false}, {2, "Harbour Act", true}, {1, "Roads", false, 900}}},
+       {{1, "Harbour Act", true}, {2, "Harbour Act", true}, {1, "Roads", false, 900}}},
       {"the number of a part that is that of its page at first",
        3,
        false,
@@ -275,7 +275,7 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"chapters that only their heads name",
        8,
        false,
-       {{0, "Roads", false}, {1, "Roads", true}, {2, "Locks", false}, {3, "Locks", true}}},
+       {{0, "Roads", false}, {1, "Roads", true}, {2, "Locks", true}, {3, "Locks", true}}},
       {"chapters that the text names",
        8,
        false,
@@ -313,7 +313,7 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"a part whose name begins another title far away",
        12,
        false,
-       {{0, "Tides in brief", false, 3000}, {6, "Tides", false}, {7, "Tides", true}}},
+       {{0, "Tides in brief", false, 3000}, {6, "Tides", true}, {7, "Tides", true}}},
       {"a part whose name stands on the cover",
        12,
        false,
@@ -491,19 +491,31 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
   }
 }
 
-TEST(Pagination, AHeadThatBeginsLaterTearsNoParagraph) {
-  for (const bool goesOn : {true, false}) {
-    Document document(3);
-    for (int32_t page = 0; page < 3; ++page) {
+// That of the document, as behind a cover, is heard at the end, and that of a chapter with its first page: in
+// the text only where a paragraph begins there.
+TEST(Pagination, AHeadThatBeginsLaterTearsNoText) {
+  const struct {
+    int32_t pages;
+    bool goesOn;
+    size_t heard;  ///< of its two heads
+    bool isAside;
+  } cases[] = {{3, true, 1, true}, {3, false, 1, true}, {9, true, 0, true}, {9, false, 0, false}};
+  for (const auto& c : cases) {
+    Document document(c.pages);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < c.pages; ++page) {
       const std::string text(300, static_cast<char>('A' + page));  // begins as a name does
       zqPGData& body = document.Add(page, text, kBody, {1000, 6000, 600, 4500});
       body.m_lineCount = 40;
-      body.m_lastLineOpen = goesOn;
+      body.m_lastLineOpen = c.goesOn;
+      if (page == 1 || page == 2)
+        heads.push_back(&document.Add(page, "Harbour News", kTop, {300, 380, 600, 1500}));
     }
-    const zqPGData& head = document.Add(1, "Harbour News", kTop, {300, 380, 600, 1500});
-    document.Add(2, "Harbour News", kTop, {300, 380, 600, 1500});
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-    EXPECT_EQ(head.m_runs, goesOn);
+    for (size_t i = 0; i < heads.size(); ++i) {
+      EXPECT_EQ(zqIsPageLocation(heads[i]->m_artifactLocation), i != c.heard) << c.pages << " pages";
+      EXPECT_EQ(heads[i]->m_runs, i != c.heard || c.isAside) << c.pages << " pages";
+    }
   }
 }
 

@@ -519,11 +519,10 @@ std::vector<zqRunningTexts::First> zqRunningTexts::FindFirstNames(const PartHead
                          !zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
       // Above tables alone it is their title, also with the number of the page.
       const bool isTitle = !text.countsOn || (m_pages[number].lettersWithin == 0 && !NamesPage(text));
-      const bool namesDocument = !isAll && isOfDocument && !tellsPart;
+      const bool isName = !isAll && !tellsPart;  // of the document or a chapter
+      const bool namesDocument = isName && isOfDocument;
       const bool isFirstHead =
-          text.side == kHead &&
-          (number == 0 ? isTitle
-                       : !text.countsOn && !IsAmidParagraph(number) && !lastPages.contains(text.words));
+          text.side == kHead && (number == 0 ? isTitle : !text.countsOn && !lastPages.contains(text.words));
       if (namesDocument && !isFirstHead) {
         // "Part 2" on the second page and the third: it began on the second, where it seems to count them.
         if (text.side == kHead && text.countsOn) lastPages.try_emplace(text.words, number);
@@ -534,15 +533,29 @@ std::vector<zqRunningTexts::First> zqRunningTexts::FindFirstNames(const PartHead
       const auto [last, isFirst] =
           lastPages.try_emplace(tellsPart ? KeyOf(text, text.numbers) : text.words, number);
       if ((isFirst || number > last->second + kReach) && !(tellsPart && IsAmidSentence(number)))
-        firsts.push_back({number, &text, namesDocument && number > 0});
+        firsts.push_back({number, &text, namesDocument && number > 0 ? LastLike(text) : &text,
+                          number > 0 && isName && (isOfDocument || IsAmidParagraph(number))});
       last->second = number;
     }
   }
   return firsts;
 }
 
-/// What only a running head says is heard where it stands first and interrupts no sentence: it may be the
-/// first one on each page of an exam. So is the name on a sheet that says nothing else.
+/// The last running text that says the same, without the number of a page.
+zqRunningTexts::Text* zqRunningTexts::LastLike(Text& text) {
+  Text* last = &text;
+  for (Page& page : m_pages) {
+    for (Text& other : page.texts) {
+      if (other.side == text.side && other.words == text.words && other.recurs && !other.countsOn)
+        last = &other;
+    }
+  }
+  return last;
+}
+
+/// What only a running head says is heard where it stands first if a part begins there, or the document. So
+/// is the name on a sheet that says nothing else. A head that begins later, as behind a cover, would be read
+/// amid the text, its tables and lists: it is heard at the end, as feet are.
 void zqRunningTexts::KeepFirstNames() {
   const PartHeads heads = FindPartHeads();
   const std::vector<First> firsts = FindFirstNames(heads);
@@ -552,7 +565,7 @@ void zqRunningTexts::KeepFirstNames() {
   for (const zqPGData* text : texts) {
     if (text->m_runs) all.Add(*text);
   }
-  for (const auto& [page, text, headsNothing] : firsts) {
+  for (const auto& [page, text, heard, isAside] : firsts) {
     // Far from where the heads of a part begin, another title may begin with the same words.
     const size_t first = page - std::min(page, kReach), last = std::min(page + kReach, m_pages.size() - 1);
     const bool isSaid = TellsPart(*text, heads)
@@ -560,8 +573,9 @@ void zqRunningTexts::KeepFirstNames() {
                             : zqSaidNames(HeardTexts(first, last)).Hold(*text->record, all);
     all.Add(*text->record);
     if (isSaid) continue;
-    text->side = kNoSide;
-    text->record->m_headsNothing = headsNothing || !MayHead(m_pages[page], *text);
+    heard->side = kNoSide;
+    heard->record->m_runs = isAside;
+    heard->record->m_headsNothing = isAside || !MayHead(m_pages[page], *text);
   }
 }
 

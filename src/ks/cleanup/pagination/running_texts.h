@@ -21,7 +21,7 @@
 ///  - small print that many pages have at the same place beside their text, as the names of parts on slides.
 /// Everything else is text, though it recurs or counts on: copies of one letter, the titles of slides, years
 /// above budgets, the names of rows beside a table. What only running heads say is heard where it stands
-/// first; what only feet say, at the end of the document.
+/// first, if the document or a chapter begins there; else, as what only feet say, behind the text.
 ///
 /// A page by itself does not know what recurs. So it keeps what may be decoration in a paragraph of its own;
 /// a rule that takes text out of the page at once must be sure of it.
@@ -100,7 +100,8 @@ class zqRunningTexts {
   struct First {
     size_t page;
     Text* text;
-    bool headsNothing;
+    Text* heard;   ///< the same, or the last that says so
+    bool isAside;  ///< where it stands, it would be read amid the text
   };
 
   void Arrange(Page& page) const;
@@ -120,6 +121,7 @@ class zqRunningTexts {
   bool IsAmidSentence(size_t page) const;
   bool IsAmidParagraph(size_t page) const;
   std::vector<First> FindFirstNames(const PartHeads& heads);
+  Text* LastLike(Text& text);
   void KeepFirstNames();
   void KeepFeetOnce();
 
