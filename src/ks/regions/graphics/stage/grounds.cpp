@@ -28,12 +28,12 @@ bool Crosses(const zqTxtLn& line, const zqRect& drawn) {
 
 /// Whether a line is drawn round most of the page's text on three sides or more, with room for a logo
 /// perhaps. Nothing of it lies within.
-bool IsOpenFrame(const zqRegionPage& page, const zqGraphicElem& element, const zqComplex& shape) {
+bool IsFrameOfText(const zqRegionPage& page, const zqGraphicElem& element, const zqComplex& shape) {
   constexpr int32_t kRim = 3;  // lines
   const zqRect& own = element.rect;
   const int32_t rim = kRim * page.avgLineSize;
   const zqRect inner = Inflated(own, -rim);
-  if (!element.cso->IsOfType(zqAnyPath) || element.filled || !inner.IsValid() ||
+  if (!element.cso->IsOfType(zqAnyPath) || !inner.IsValid() ||
       2 * own.CommonArea(page.textRect) < page.textRect.Area() || (shape & inner))
     return false;
   const auto isDrawn = [&](const zqRect& side) {
@@ -47,8 +47,31 @@ bool IsOpenFrame(const zqRegionPage& page, const zqGraphicElem& element, const z
          3;
 }
 
-/// Whether a drawing lies behind running text or the turned cells of a table, or round them. A picture must
-/// be behind all text, mostly covered by text, or the shadow of a title; else it is one with words on it.
+/// Whether something flat reaches along all of the text, from one side to the other.
+bool RunsAlongText(const zqRegionPage& page, const zqRect& drawn) {
+  constexpr int32_t kHighest = 4;  // lines
+  const bool horizontal = drawn.Width() > drawn.Height();
+  return ShorterSide(drawn) <= int64_t{kHighest} * page.avgLineSize &&
+         segm::Covers(ExtentAlong(drawn, horizontal), ExtentAlong(page.textRect, horizontal));
+}
+
+/// The pieces of a frame that is drawn side by side round all text; none where less than three sides have
+/// one.
+std::set<const zqGraphicElem*> PiecesOfFrame(const zqRegionPage& page) {
+  std::set<const zqGraphicElem*> pieces;
+  std::set<int> sides;
+  for (const zqGraphicElem& element : Principals(page)) {
+    const zqRect &own = element.rect, &text = page.textRect;
+    if (!element.cso->IsOfType(zqAnyPath) || RectsOverlap(own, text) || !RunsAlongText(page, own)) continue;
+    pieces.insert(&element);
+    sides.insert(own.bottom < text.top ? 0 : own.top > text.bottom ? 1 : own.right < text.left ? 2 : 3);
+  }
+  return sides.size() < 3 ? std::set<const zqGraphicElem*>() : pieces;
+}
+
+/// Whether a drawing lies behind running text or the turned cells of a table, or round them, or is a frame
+/// round all text. A picture must be behind all text, mostly covered by text, or the shadow of a title; else
+/// it is one with words on it.
 bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
   constexpr int32_t kMostRectsToFill = 512;
   constexpr int32_t kHeld = 90;  // percent of a line
@@ -62,9 +85,11 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
            Inflated(text, line.fontHeight / 2).Contains(element.rect, 100);
   };
   if (picture && AnyLineNear(page, element.rect, hasShadow)) return true;
-  if (!AnyLineNear(page, element.rect, isRunning)) return false;
+  if (!AnyLineNear(page, element.rect, isRunning))
+    return element.rect.Contains(page.textRect, 100) &&
+           IsFrameOfText(page, element, *element.GetLocationPtr());
   zqComplex shape = *element.GetLocationPtr();
-  if (IsOpenFrame(page, element, shape)) {
+  if (!element.filled && IsFrameOfText(page, element, shape)) {
     shape.Set(element.rect);
   } else if (shape.GetNumberOfEntries() <= kMostRectsToFill) {
     shape.Fill(true);
@@ -110,12 +135,7 @@ bool CarriesDrawing(const zqElemIndex& index, const zqGraphicElem& band) {
 /// A rule or a band that reaches along all of the text, from one side to the other, divides the page. It is
 /// no part of what it touches, but one picture with what is drawn on it.
 bool DividesPage(const zqRegionPage& page, const zqElemIndex& index, const zqGraphicElem& element) {
-  constexpr int32_t kHighest = 4;  // lines
-  if (!element.cso->IsOfType(zqAnyRule | zqTypeRect) ||
-      ShorterSide(element.rect) > int64_t{kHighest} * page.avgLineSize)
-    return false;
-  const bool horizontal = element.rect.Width() > element.rect.Height();
-  return segm::Covers(ExtentAlong(element.rect, horizontal), ExtentAlong(page.textRect, horizontal)) &&
+  return element.cso->IsOfType(zqAnyRule | zqTypeRect) && RunsAlongText(page, element.rect) &&
          !CarriesDrawing(index, element);
 }
 
@@ -229,11 +249,12 @@ bool IsGroundOf(const zqRect& text, const zqRect& picture) {
 
 void SetGroundsAside(zqRegionPage& page) {
   const zqElemIndex index(page);
+  const std::set<const zqGraphicElem*> frame = PiecesOfFrame(page);
   std::vector<zqGraphicElem*> grounds, others;
   for (zqGraphicElem& element : Principals(page)) {
     if (element.IsArtifact() || element.grType == zqGrBox || element.grType == zqGrBullet) continue;
-    const bool ground = IsDesignOfSheet(page, element) || IsGround(page, element) ||
-                        IsPassedOver(page, element) || MarksWords(page, element) ||
+    const bool ground = frame.contains(&element) || IsDesignOfSheet(page, element) ||
+                        IsGround(page, element) || IsPassedOver(page, element) || MarksWords(page, element) ||
                         IsHatching(page, index, element);
     (ground ? grounds : others).push_back(&element);
   }
