@@ -166,7 +166,7 @@ def running_tables(tag):
 
 
 def running_figures(tag):
-    """A logo on each page is decoration. Pictures that differ are none, nor is a large one below the text."""
+    """A logo on each page is decoration. Pictures that differ are none, and a large one is heard on the first page."""
     def picture(step):
         points = [(500 + 20 * math.cos(step * i), 750 + 20 * math.sin(step * i)) for i in range(9)]
         return "0.8 0.2 0.1 rg 0 0.3 0.6 RG 2 w 480 750 m " + " ".join(
@@ -197,7 +197,7 @@ def running_figures(tag):
     large = f"q 6 0 0 6 -2700 -4300 cm {picture(1)} Q "
     below = tag([large + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(15, 5 * n)))
                  for n in range(4)])
-    assert below.structure.count("Figure") == 4, below.structure
+    assert below.structure.count("Figure") == 1 and below.artifacts("/Layout") == 3, below.structure
 
 
 def wide_leading(tag):

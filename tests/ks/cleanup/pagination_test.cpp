@@ -1164,23 +1164,25 @@ TEST(Pagination, NumbersOfDrawingsThatAreTooSmallToBeReadAreSilent) {
   }
 }
 
-TEST(Pagination, ASmallPictureAtOnePlaceIsHeardOnTheFirstPage) {
+TEST(Pagination, APictureAtOnePlaceIsHeardOnTheFirstPage) {
   const struct {
     const char* what;
     int32_t height, width, step;  ///< from page to page
-    bool silent;
-  } cases[] = {{"a heart at the margin", 300, 300, 0, true},
-               {"a stroke below the titles", 200, 4000, 0, true},
-               {"a photo", 2000, 2000, 0, false},
-               {"a step", 300, 300, 40, false}};
+    bool sameText, silent;
+  } cases[] = {{"a heart at the margin", 300, 300, 0, false, true},
+               {"a stroke below the titles", 200, 4000, 0, false, true},
+               {"a heart on slides that are built up", 300, 300, 0, true, true},
+               {"the ornament of all slides", 2000, 2000, 0, false, true},
+               {"a photo on slides that are built up", 2000, 2000, 0, true, false},
+               {"a step", 300, 300, 40, false, false}};
   for (const auto& c : cases) {
     Document document(5);
     auto* const diagrams = new zqDgmPtrArray;
     zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
     diagrams->Add(nullptr);
     for (int32_t page = 0; page < 5; ++page) {
-      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
-          .m_lineCount = 40;
+      const auto letter = static_cast<char>(c.sameText ? 'a' : 'a' + page);
+      document.Add(page, std::string(300, letter), kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
       auto* const figure = new zqDgmData;
       const int32_t top = 2700 + page * c.step;
       figure->m_page = page;

@@ -78,23 +78,32 @@ void FindRunningFigures(const zqDgmPtrArray& diagrams, const std::map<int32_t, i
   }
 }
 
-/// A small or narrow picture that many pages have at the very same place belongs to their design, wherever
-/// that is. It is heard on the first of them: slides that are built up may all have it to look at.
-void FindDesign(const zqDgmPtrArray& diagrams, int32_t end, int32_t pages) {
-  constexpr int32_t kPartOfPage = 8;         // as high or as wide
+/// The text in the largest type of each page.
+using Titles = std::map<int32_t, const zqPGData*>;
+
+/// A picture that many pages have at the very same place belongs to their design, wherever that is. It is
+/// heard on the first of them. Slides that are built up may all have a large one to look at, but then they
+/// have one title.
+void FindDesign(const zqDgmPtrArray& diagrams, const Titles& titles, int32_t end, int32_t pages) {
+  constexpr int32_t kPartOfPage = 8;         // as high or as wide as a small picture
   constexpr size_t kFewest = 4, kOneIn = 4;  // pages
   using Place = std::array<int32_t, 4>;
   std::map<std::pair<Place, std::vector<size_t>>, std::vector<zqDgmData*>> copies;
   for (uint32_t i = 1; i < diagrams.Num(); ++i) {
     zqDgmData* const figure = diagrams.Get(i);
-    if (figure == nullptr || figure->m_parts.empty() || figure->m_isNamed ||
-        ShorterSide(figure->m_rect) > end / kPartOfPage)
-      continue;
+    if (figure == nullptr || figure->m_parts.empty() || figure->m_isNamed) continue;
     const zqRect& place = figure->m_rect;
     copies[{{place.top, place.bottom, place.left, place.right}, figure->m_parts}].push_back(figure);
   }
   for (const auto& [looks, figures] : copies) {
-    if (figures.size() < kFewest || kOneIn * figures.size() < static_cast<size_t>(pages)) continue;
+    std::set<std::wstring> subjects;
+    for (const zqDgmData* figure : figures) {
+      const auto title = titles.find(figure->m_page);
+      if (title != titles.end()) subjects.insert(zqRunningWords(*title->second).letters);
+    }
+    const bool isSmall = ShorterSide(figures.front()->m_rect) <= end / kPartOfPage;
+    const size_t count = isSmall ? figures.size() : subjects.size();
+    if (count < kFewest || kOneIn * count < static_cast<size_t>(pages)) continue;
     for (zqDgmData* const figure : figures) figure->m_isOrnament |= figure != figures.front();
   }
 }
@@ -217,17 +226,20 @@ bool zqFindDocArtifacts::Process(zqCSO* document) {
   int32_t end = 0;  // of the lowest text
   std::map<const zqPGData*, int16_t> locations;
   std::map<int32_t, int32_t> linesOn;  // the pages
+  Titles titles;
   for (uint32_t i = 1; i < m_paragraphData->Num(); ++i) {
     zqPGData* const record = m_paragraphData->Get(i);
     if (record == nullptr) continue;
     texts.Add(*record, false);
     end = std::max(end, record->m_rect.bottom);
     linesOn[record->m_page] += record->m_lineCount;
+    const zqPGData*& title = titles.try_emplace(record->m_page, record).first->second;
+    if (record->m_font.vSize > title->m_font.vSize) title = record;
     locations[record] = std::exchange(record->m_artifactLocation, -1);
   }
   if (m_diagramData != nullptr) {
     FindRunningFigures(*m_diagramData, linesOn, end, PageIndex());
-    FindDesign(*m_diagramData, end, PageIndex());
+    FindDesign(*m_diagramData, titles, end, PageIndex());
     EdgeTexts said(end);
     for (const auto& [record, location] : locations) said.Add(*record);
     for (const zqPGData& record : ofArtifacts) said.Add(record);
