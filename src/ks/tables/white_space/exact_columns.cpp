@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/exact_columns.h"
 
 #include <map>
+#include <ranges>
 
 #include "foundation/letter_case.h"
 #include "ks/common/texts.h"
@@ -39,9 +40,22 @@ bool IsMeasure(std::string_view text) {
          KindOf(text.substr(0, blank), false) == zqTextKind::kValue;
 }
 
+/// From one number to another: "9 to 12" or "from 4 to 6".
+bool IsRange(std::string_view text) {
+  int32_t numbers = 0;
+  for (const auto part : std::views::split(text, ' ')) {
+    const std::string_view word(part.begin(), part.end());
+    if (KindOf(word, false) == zqTextKind::kValue)
+      ++numbers;
+    else if (std::ranges::any_of(word, [](char c) { return IsOfCharClass(c, zqCharDigit | zqCharPunct); }))
+      return false;
+  }
+  return numbers == 2;
+}
+
 /// Also several numbers in a cell, such as "[255,200,0]".
 bool Counts(const zqWSTText& text) {
-  return KindOf(text.text, false) == zqTextKind::kValue || IsMeasure(text.text) ||
+  return KindOf(text.text, false) == zqTextKind::kValue || IsMeasure(text.text) || IsRange(text.text) ||
          (std::ranges::any_of(text.text, IsAsciiDigit) && !HasLetter(View(WideTextOf(*text.line))));
 }
 
@@ -136,12 +150,13 @@ bool HasExactColumns(const zqLineMatrix& matrix, const OneDSet& places, int32_t 
 
   if (two && 2 * columns.front().words < rows) return false;  // numbers before their text
 
+  // In a table with wrapped cells some columns have sentences that go on, and in text side by side most;
+  // values are none. Beside words that stand alone one is text that hangs.
+  const auto running = std::ranges::count_if(columns, [](const ExactColumn& column) {
+    return column.words >= column.values && IsRunningText(column.lines);
+  });
   std::vector<std::vector<zqTextLine*>> texts;
   for (ExactColumn& column : columns) texts.push_back(std::move(column.lines));
-  // In a table with wrapped cells some columns have sentences that go on, and in text side by side most. Beside
-  // words that stand alone one is text that hangs.
-  const auto running =
-      std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });
   const bool isText = two && rows < RowCount(matrix) ? running > 0 : 2 * running > std::ssize(texts);
   return columns.size() > 1 && !isText && !AreWrittenInTurn(texts) && !AreNumberedEntries(matrix) &&
          !IsTextWithLabels(matrix, columnGap);

@@ -23,10 +23,24 @@ std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = null
   return text;
 }
 
+/// Whether a text says more than the number of a page at its end, and no dots lead to that.
+bool EndsWordsInNumber(std::string_view text) {
+  constexpr uint8_t kAround = zqCharSpace | zqCharPunct;
+  std::string number;
+  return HasPageNumber(text, number) && number != TrimStart(TrimEnd(text, kAround), kAround) &&
+         !Contains(text, "..") && !Contains(text, ". .");
+}
+
 /// A table may end its rows in rising numbers as a contents does, but there a number stands before the last,
-/// and here the entry.
-bool EndsInNumbers(const zqWSTLine& row) {
-  return row.lines.size() > 1 && KindOf(row.lines[row.lines.size() - 2].text, false) != zqTextKind::kWords;
+/// or words behind others, as "9 to 12" beside "Monday", and here the entry.
+bool EndsInValues(const zqWSTLine& row) {
+  if (row.lines.size() < 2) return false;
+  const std::span before = std::span(row.lines).first(row.lines.size() - 1);
+  const auto isWords = [](const zqWSTText& text) {
+    return KindOf(text.text, true) == zqTextKind::kWords && !HasPageNumber(text.text);
+  };
+  return KindOf(before.back().text, false) != zqTextKind::kWords ||
+         (EndsWordsInNumber(row.lines.back().text) && std::ranges::any_of(before, isWords));
 }
 
 /// How many tenths of so many rows are most of them.
@@ -91,7 +105,7 @@ struct MiddleRows {
   MiddleRows(const zqLineMatrix& matrix, bool utf8) : count(RowCount(matrix) - 2 * (RowCount(matrix) / 5)) {
     for (const zqWSTLine& row : std::span(matrix).subspan(matrix.size() / 5, count)) {
       for (const zqWSTText& line : row.lines) bands += line.rect.XProj();
-      const bool entry = !EndsInNumbers(row);
+      const bool entry = !EndsInValues(row);
       leaders += entry && HasDotLeader(RowText(row, utf8));
       if (std::string number; HasPageNumber(row.lines.back().text, number)) {
         numbers.push_back(number);
@@ -172,7 +186,7 @@ bool BeTocRegion(const zqLineMatrix& matrix) {
     std::string number;
     if (HasPageNumber(row.lines.back().text, number)) {
       numbers.push_back(number);
-      rising += previous <= number && !EndsInNumbers(row);
+      rising += previous <= number && !EndsInValues(row);
     }
     previous = number;
   }
