@@ -142,6 +142,14 @@ class BlockSearch {
            !m_page.rules.RuleRowGap({m_matrix[row - 1].bounds.bottom, m_matrix[row].bounds.top});
   }
 
+  /// Whether a row leaves the first cell empty, and stands no farther below the last one than that below
+  /// others.
+  bool GoesOnBesideFirst(int32_t row) const {
+    constexpr int32_t kSameGap = 3;  // units
+    return m_cells[row].Start() > m_seedColumns.GetFirstSegm().end &&
+           GapAbove(row) <= GapAbove(row - 1) + kSameGap;
+  }
+
   int32_t GrowDown() const {
     constexpr int32_t kLongTable = 100;  // rows
     OneDSet columns = m_seedColumns;
@@ -151,8 +159,12 @@ class BlockSearch {
       // One piece of text may be a heading inside the table: when it is short, or the columns go on below it.
       const bool onePiece = m_cells[end].Count() == 1;
       if (onePiece && m_count > kLongTable && m_cells[end].Size() < m_page.pageRect.Width() / 5) continue;
-      if (!onePiece || end + 2 >= m_count)
-        return end - 1 > m_seed && IsLoose(end - 1, GapAbove(end), GapAbove(end - 1)) ? end - 1 : end;
+      if (!onePiece || end + 2 >= m_count) {
+        const int32_t last = end - 1;
+        const bool ends =
+            last <= m_seed || GoesOnBesideFirst(last) || !IsLoose(last, GapAbove(end), GapAbove(last));
+        return ends ? end : last;
+      }
       const int32_t next = m_cells[end + 1].Count(), afterNext = m_cells[end + 2].Count();
       if (std::max(next, afterNext) < 3 && std::min(next, afterNext) < 2) break;
     }

@@ -31,6 +31,7 @@ enum class Part {
   kPair,   ///< a term, and the beginning of its text
   kTerm,   ///< a term alone; the text may follow below, where the term is too long
   kText,   ///< more of a text
+  kAlone,  ///< a text without a term, as far below the last as one with a term is
   kBoth,   ///< a term with its text so close behind it that they are one line
   kOther,  ///< none of these
 };
@@ -112,12 +113,18 @@ class Pairs {
            (!textFollows && (line.lines.size() > 1 || line.bounds.right >= m_edges.text));
   }
 
+  bool IsAlone(size_t row, int32_t gap) const {
+    constexpr int32_t kSameGap = 3;  // units
+    return !m_parts.empty() && m_parts.back() != Part::kTerm && PartOf(m_matrix[row]) == Part::kText &&
+           gap > m_matrix[row].height && gap <= m_rowGap + kSameGap;
+  }
+
   void Follow() {
     constexpr int32_t kFarthest = 3;  // lines
     for (size_t row = m_first; row < m_matrix.size(); ++row) {
       const zqWSTLine& line = m_matrix[row];
       const int32_t gap = row > m_first ? BlankBetween(row - 1) : 0;
-      const Part part = PartOf(line);
+      const Part part = IsAlone(row, gap) ? Part::kAlone : PartOf(line);
       if (part == Part::kOther || gap > (part == Part::kText ? 1 : kFarthest) * line.height ||
           (part == Part::kTerm && IsBetweenPairs(row)))
         break;
@@ -130,6 +137,7 @@ class Pairs {
         if (texts[0]->rect.right < m_edges.text) m_termEnd = std::max(m_termEnd, texts[0]->rect.right);
         m_termStart = std::min(m_termStart, texts[0]->rect.left);
         m_pairs += texts[1]->rect.left <= m_edges.text + kOneEdge;
+        m_rowGap = std::max(m_rowGap, gap);
       }
       if (part == Part::kTerm) continue;
       m_textEnd = std::max(m_textEnd, line.bounds.right);
@@ -236,6 +244,7 @@ class Pairs {
   int32_t m_termStart = 0, m_termEnd = 0, m_textEnd = 0;
   std::vector<Part> m_parts;
   int32_t m_pairs = 0;
+  int32_t m_rowGap = 0;  ///< the widest above a pair
 };
 
 }  // namespace
