@@ -13,6 +13,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "foundation/weekdays.h"
 #include "foundation/word_count.h"
 #include "ks/common/amounts.h"
 #include "ks/common/drawn_signs.h"
@@ -731,7 +732,17 @@ void MakeFirstRowData(const Cells& cells) {
     if (cell->m_rowIndex == 0) SetHeader(*cell, hasNames && cell->m_colIndex == 0);
 }
 
-/// A tick or a dash over others is a value as they are, so the first row is one like the rows below it.
+/// Whether the first two rows begin with different weekdays. "Monday, closed" heads no hours.
+bool BeginWithWeekdays(const Cells& cells) {
+  std::set<std::wstring_view> days;
+  for (const zqTableCell* cell : cells)
+    if (cell->m_colIndex == 0 && cell->m_rowIndex < 2 && cell->m_rowSpan <= 1)
+      days.insert(WeekdayAtStart(View(WideTextOf(*cell))));
+  return days.size() == 2 && !days.contains({});
+}
+
+/// A tick or a dash over others is a value as they are, and so is what takes place on the day before, so the
+/// first row is one like the rows below it.
 void CheckFirstRow(const Cells& cells) {
   const auto isValue = [](zqTableCell* cell) {
     return IsDash(*cell) || IsSign(View(Trimmed(WideTextOf(*cell))));
@@ -742,7 +753,7 @@ void CheckFirstRow(const Cells& cells) {
   const auto isOverOthers = [&](zqTableCell* cell) {
     return cell->m_rowIndex == 0 && columns.contains(cell->m_colIndex) && isValue(cell);
   };
-  if (std::ranges::any_of(cells, isOverOthers)) MakeFirstRowData(cells);
+  if (std::ranges::any_of(cells, isOverOthers) || BeginWithWeekdays(cells)) MakeFirstRowData(cells);
 }
 
 /// Whether this row has the names of columns that a heading above it has in common, and not the first values
