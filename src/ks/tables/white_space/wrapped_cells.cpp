@@ -68,9 +68,11 @@ std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
     // A number before a title is no name.
     if (rows[name].lines.size() == 1 || KindOf(FirstOf(rows[name]).text, false) != zqTextKind::kWords)
       continue;
-    while (end < rows.size() && saysMore(end)) ++end;
-    if (end == name + 1) continue;
     const auto stepTo = [&](size_t row) { return BaselineOf(rows[row]) - BaselineOf(rows[row - 1]); };
+    // A note below all dishes may look like what is said of the last one, but stands apart.
+    const auto standsApart = [&](size_t row) { return 2 * stepTo(row) > 3 * stepTo(name + 1); };
+    while (end < rows.size() && saysMore(end) && !standsApart(end)) ++end;
+    if (end == name + 1) continue;
     const bool isLast = end == rows.size();
     // Below the last row, the distance to the one before tells as well.
     if (isLast && !told && name == 0) continue;
