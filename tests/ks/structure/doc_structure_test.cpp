@@ -346,6 +346,27 @@ TEST_F(DocStructure, WhoWroteItStandsAboveTheDay) {
   EXPECT_EQ(Analyse(), "Part[H1:Harbours P:Anna P:4 Sect[H2:Abstract P:text] Sect[H2:Costs P:text]]");
 }
 
+// A title of a part may stand there, too, but others look like it.
+TEST_F(DocStructure, ASubtitleHeadsNothing) {
+  Add("Harbours of Tomorrow", {"Serif-Bold", 24});
+  Add("What forty towns have planned", {.size = 14});
+  Add("text");
+  for (const char* title : {"Boats", "Cranes"}) {
+    Add(title, {"Serif-Bold", 12});
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Harbours P:What P:text Sect[H2:Boats P:text] Sect[H2:Cranes P:text]]");
+}
+
+TEST_F(DocStructure, APlainTitleBelowThatOfTheDocumentHeadsAPart) {
+  Add("Harbours of Tomorrow", {"Serif-Bold", 24});
+  for (const char* title : {"Boats", "Cranes"}) {
+    Add(title, {.size = 14});
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Harbours Sect[H2:Boats P:text] Sect[H2:Cranes P:text]]");
+}
+
 class TitlesOverADay : public DocStructure, public testing::WithParamInterface<std::vector<const char*>> {};
 
 TEST_P(TitlesOverADay, AreNotWhoWroteTheText) {

@@ -1,6 +1,7 @@
 #include "ks/structure/headings/front_matter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string>
 #include <utility>
@@ -269,13 +270,25 @@ void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
     if (!IsDate(doc, *heading)) size = std::max(size, heading->Font().vSize);
   }
   if (size == 0) return;
+  float smallest = INFINITY;  // of the plain titles behind them
+  for (const auto* c = NextEntry(front.headings.back()); c != nullptr; c = NextEntry(c)) {
+    if (IsPlain(*c)) smallest = std::min(smallest, c->Font().vSize);
+  }
+  // Where all titles of parts are heavier or larger, a plain line is none. Above a day it may be an
+  // article's.
+  const auto isSubtitle = [&](const zqDocStructure& heading) {
+    const zqPGData* const next = doc.index.NextPGData(heading.m_slot);
+    return IsPlain(heading) && heading.Font().vSize < smallest && !IsInCapitals(*heading.m_pgData) &&
+           SeriesLabelOf(*heading.m_pgData).count.empty() &&
+           (next == nullptr || !IsDay(View(next->m_unicode.Get())));
+  };
   const zqDocStructure* below = nullptr;
   for (size_t i = front.headings.size(); i-- > 0;) {
     zqDocStructure* const heading = front.headings[i];
     const float own = heading->Font().vSize;
     const bool isTitle = own > kAsTitle * size || heading->m_slot < titleSlot;
-    const bool headsSome =
-        below == nullptr ? front.headsText : own > below->Font().vSize && !IsPlain(*heading);
+    const bool headsSome = below == nullptr ? front.headsText && !isSubtitle(*heading)
+                                            : own > below->Font().vSize && !IsPlain(*heading);
     if (isDay(heading) || !(isTitle || headsSome || Counts(doc, *heading)))
       candidates.list.Delete(heading);
     else
