@@ -477,6 +477,28 @@ TEST_F(DocStructure, TheFactsOnATicketAreNoHeadings) {
   EXPECT_EQ(HeadingLevelsFound(), "122");
 }
 
+// The frames of some fonts are as low as their small letters.
+TEST_F(DocStructure, WhoGuidedAThesisIsNoHeading) {
+  constexpr int32_t kSize = 12, kFrame = 6, kLine = 14;  // points
+  Add("Harbours of Tomorrow", {"Serif-Bold", 24});
+  for (const auto& [name, value] :
+       {std::pair("Author", "Anna Lee"), {"Supervisor", "Ben Hall"}, {"Reader", "Carl Otto"}}) {
+    top += 300;
+    for (const auto& [text, font] : {std::pair(name, "Serif"), {value, "Serif-Bold"}}) {
+      const int32_t start = top;
+      Add(text, {font, kSize}).m_rect.bottom = start + 10 * kFrame;
+      top = start + 10 * kLine;
+    }
+  }
+  TurnTo(1);
+  for (const char* title : {"Boats", "Cranes"}) {
+    Add(title, {"Serif-Bold", 14});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122");
+}
+
 TEST_F(DocStructure, FactsBesideEachOtherMayHaveTheirNamesBelow) {
   Add("Stew", kLarge);
   const int32_t first = top;

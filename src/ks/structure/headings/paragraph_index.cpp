@@ -30,6 +30,11 @@ int32_t PageOf(const zqPGData* entry) {
   return ConsistsOf(last, "0123456789") ? static_cast<int32_t>(zqTmpStr<char>(std::string(last).c_str())) : 0;
 }
 
+/// Whether a gap has no room for another line of that type.
+bool IsWithinText(int32_t gap, const zqPGData& line) {
+  return gap >= 0 && static_cast<float>(gap * zqPointsPerInch) < line.m_font.vSize * zqUnitsPerInch;
+}
+
 }  // namespace
 
 zqParagraphIndex::zqParagraphIndex(const zqPgPtrArray& records, zqCSO& document, int32_t numPages,
@@ -203,9 +208,8 @@ bool zqParagraphIndex::EndsText(uint32_t slot) const {
     return false;
   const zqRect above = before->AsRead(), place = own->AsRead();
   const int32_t gap = place.top - above.bottom;
-  return gap >= 0 && gap < after->AsRead().top - place.bottom && place.left < above.right &&
-         above.left < place.right &&
-         static_cast<float>(gap * zqPointsPerInch) < own->m_font.vSize * zqUnitsPerInch;
+  return IsWithinText(gap, *own) && gap < after->AsRead().top - place.bottom && place.left < above.right &&
+         above.left < place.right;
 }
 
 /// Of two lines closely below each other, one is the name of the other: plain, no larger, and set in another
@@ -225,7 +229,7 @@ bool zqParagraphIndex::IsFact(uint32_t slot, bool isNameBelow) const {
   const bool inLine = std::abs(lower.left - upper.left) <= kSameEdge ||
                       std::abs(lower.right - upper.right) <= kSameEdge ||
                       std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * kSameEdge;
-  return inLine && gap >= 0 && gap <= LineHeight(value);
+  return inLine && IsWithinText(gap, value);
 }
 
 /// In a form a value may stand above its name, in clearly larger letters. Most of what is set like that name
