@@ -440,6 +440,7 @@ bool zqSortLines::IsTitleFont(zqTextLine* line) {
 
 bool zqSortLines::Initialize(zqCSO* page) {
   m_chart = zqChartTexts(*page);
+  m_answers = zqAnswersToTick(*page);
   return true;
 }
 
@@ -560,6 +561,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
              BeginsWithLabelInBrackets(*previous, *line) || EndsEquation(*previous, line) ||
              m_chart.AreSteps(previous->m_visRect, line->m_visRect) ||
              AreRowsToFillIn(*previous, *line, item) ||
+             m_answers.Part(*lists.back().front(), *previous, *line) ||
              (item == nullptr &&
               (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)) ||
                IsRow(*previous, *line, next, textEnd)));

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ks/common/arrows.h"
+#include "ks/text/paragraphs/answers_to_tick.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 
 /// Makes the first paragraphs of a region out of its loose text lines. A line begins a new one where font,
@@ -42,4 +43,5 @@ class zqSortLines : public zqParagraphKS {
 
   std::array<Spacings, 6> m_spacings;  ///< by orientation
   zqChartTexts m_chart;
+  zqAnswersToTick m_answers;
 };
