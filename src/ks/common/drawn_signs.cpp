@@ -86,6 +86,20 @@ bool GoesRoundItsBox(const zqGraphic& path) {
   return std::abs(twice) / 2 >= kMost * double(around.Width()) * around.Height();
 }
 
+bool IsFrame(const zqGraphic& path) {
+  if (path.IsOfType(zqTypeRect)) return !path.m_filled;
+  const std::vector<zqPathOperation> parts = zqOperationsOf(path.m_data);
+  const auto isRect = [](const zqPathOperation& part) { return part.code == zqPathRect; };
+  if (!path.m_evenOdd || parts.size() != 2 || !std::ranges::all_of(parts, isRect)) return false;
+  const auto place = [&](size_t i) {
+    zqRect rect;
+    rect.Enclose(parts[i].Point(0));
+    rect.Enclose(parts[i].Point(1));
+    return rect;
+  };
+  return place(0).Contains(place(1), 100) || place(1).Contains(place(0), 100);
+}
+
 namespace {
 
 constexpr wchar_t kEmptyBox = L'\u2610', kTickedBox = L'\u2611', kCrossedBox = L'\u2612', kTick = L'\u2713',
@@ -102,7 +116,7 @@ Shape ShapeOf(const zqCSO& drawing) {
   const bool isRect = drawing.IsOfType(zqTypeRect);
   if (drawing.IsOfType(zqTypeHorizontalLine) || (isRect && place.Width() >= kFlat * place.Height()))
     return Shape::kBar;
-  if (!isRect && !GoesRoundItsBox(path)) return Shape::kOther;
+  if (!isRect && !IsFrame(path) && !GoesRoundItsBox(path)) return Shape::kOther;
   if (4 * int64_t{LongerSide(place)} > 5 * int64_t{ShorterSide(place)}) return Shape::kOther;
   zqPathProfile edge;
   const bool isRound =
@@ -112,7 +126,11 @@ Shape ShapeOf(const zqCSO& drawing) {
   return isRound ? Shape::kRound : Shape::kBox;
 }
 
-bool IsFilled(const zqCSO* drawing) { return static_cast<const zqGraphic*>(drawing)->m_filled; }
+/// What is filled between the sides of a frame leaves its room free.
+bool IsFilled(const zqCSO* drawing) {
+  const auto& path = static_cast<const zqGraphic&>(*drawing);
+  return path.m_filled && !IsFrame(path);
+}
 
 bool IsHollow(const zqCSO* drawing) {
   constexpr uint8_t kWhite = 240;

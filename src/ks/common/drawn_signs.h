@@ -13,6 +13,8 @@ class zqGraphic;
 /// Whether one line goes once round most of its rectangle, as that of a box with round corners or of a dot
 /// does. An arrow or a letter leaves out more.
 bool GoesRoundItsBox(const zqGraphic& path);
+/// Whether a path is a frame: stroked, or one rectangle cut out of another.
+bool IsFrame(const zqGraphic& path);
 
 /// The character that drawings in one place stand for together: a box, empty or ticked, a tick, a cross, a
 /// dot, a ring or a dash. Letters may draw a box, too. 0 for all others. How large they may be is for the

@@ -35,21 +35,6 @@ bool IsClosed(const zqCSO& shape) {
           edge.subpaths == 1);
 }
 
-/// Whether it is a frame: stroked, or one rectangle cut out of another.
-bool IsFrame(const zqGraphic& shape) {
-  if (shape.IsOfType(zqTypeRect)) return !shape.m_filled;
-  const std::vector<zqPathOperation> parts = zqOperationsOf(shape.m_data);
-  const auto isRect = [](const zqPathOperation& part) { return part.code == zqPathRect; };
-  if (!shape.m_evenOdd || parts.size() != 2 || !std::ranges::all_of(parts, isRect)) return false;
-  const auto place = [&](size_t i) {
-    zqRect rect;
-    rect.Enclose(parts[i].Point(0));
-    rect.Enclose(parts[i].Point(1));
-    return rect;
-  };
-  return place(0).Contains(place(1), 100) || place(1).Contains(place(0), 100);
-}
-
 /// The head of an arrow, or a whole one: a triangle, with or without a shaft.
 bool IsArrowhead(const zqGraphic& path, const zqPathProfile& edge) {
   const int32_t straight = edge.horizontal + edge.vertical;
