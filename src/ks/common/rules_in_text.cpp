@@ -46,14 +46,20 @@ zqRulesInText::zqRulesInText(zqCSO& page) {
 zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
   constexpr int32_t kReach = zqUnitsPerInch / 2;  // no larger type has gaps
   constexpr int32_t kLongGap = 4;                 // em
+  constexpr int32_t kDeepestIndent = 2;           // em
   Answer answer;
   bool hasWords = false, isFree = true;
   int64_t before = INT64_MAX, behind = INT64_MAX;
+  bool beginsAbove = false, beginsBelow = false;
   for (const int32_t i : m_index.Near(Inflated(rule, kReach, kReach))) {
     zqTextRun& run = *m_runs[static_cast<size_t>(i)];
     const int64_t em = EmOf(run), below = int64_t{rule.Center().y} - run.m_baseline.y;
     const int64_t over = Overlap(run, rule.XProj());
     if (8 * over > em) {
+      const int64_t further = int64_t{run.m_visRect.left} - rule.left;
+      const bool begins =
+          8 * std::abs(further) <= em || (below < 0 && further > 0 && further <= kDeepestIndent * em);
+      if (begins && !HasTextBefore(run, EmOf(run) / 2)) (below < 0 ? beginsBelow : beginsAbove) = true;
       hasWords |= 3 * std::abs(below) <= em;
       isFree &= -2 * below >= em || 10 * below >= 9 * em;
       continue;
@@ -76,6 +82,8 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
   // Where none goes on to the line, text farther away than a wide blank is that of the next column.
   if (answer.before == nullptr && answer.behind != nullptr && 2 * behind > EmOf(*answer.behind))
     answer.behind = nullptr;
+  // A rule that parts the texts of the next column, such as the one above its notes, begins with both.
+  if (answer.behind == nullptr && beginsAbove && beginsBelow) answer.before = nullptr;
   if (hasWords) return {zqRuleInText::kUnderline};
   if (!isFree || (answer.before == nullptr && answer.behind == nullptr)) return {};
   if (answer.before != nullptr && EndsWithRoot(*answer.before)) return {};
@@ -86,13 +94,14 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
   return answer;
 }
 
-bool zqRulesInText::BeginsRow(const zqTextRun& run) const {
-  const int32_t em = EmOf(run);
+bool zqRulesInText::BeginsRow(const zqTextRun& run) const { return !HasTextBefore(run, EmOf(run)); }
+
+bool zqRulesInText::HasTextBefore(const zqTextRun& run, int32_t reach) const {
   const zqRect& own = run.m_visRect;
-  const zqRect before(own.top, own.bottom, own.left - em, own.left);
-  return !m_index.Any(before, [&](int32_t i) {
+  const zqRect before(own.top, own.bottom, own.left - reach, own.left);
+  return m_index.Any(before, [&](int32_t i) {
     const zqTextRun& other = *m_runs[static_cast<size_t>(i)];
-    return &other != &run && std::abs(other.m_baseline.y - run.m_baseline.y) <= em / 4 &&
+    return &other != &run && std::abs(other.m_baseline.y - run.m_baseline.y) <= EmOf(run) / 4 &&
            other.m_visRect.left < own.left && other.m_visRect.right >= before.left;
   });
 }

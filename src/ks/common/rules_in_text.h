@@ -29,6 +29,8 @@ class zqRulesInText {
   bool BeginsRow(const zqTextRun& run) const;
 
  private:
+  bool HasTextBefore(const zqTextRun& run, int32_t reach) const;
+
   std::vector<zqTextRun*> m_runs;
   zqRectIndex m_index;
 };
