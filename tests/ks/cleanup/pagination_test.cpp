@@ -1050,6 +1050,24 @@ TEST(Pagination, DatesThatTellReportsApartAreHeardWithEach) {
   }
 }
 
+TEST(Pagination, AFormIsNamedThoughItsTextNamesAnotherOfItsNumber) {
+  for (const char* const named : {"Form AB-24", "2021 Form AB-40"}) {
+    Document document(5);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 5; ++page) {
+      heads.push_back(&document.Add(page, "2021 Form AB-40", kTop, {300, 380, 600, 1500}));
+      if (page == 0) document.Add(page, named, kBody, {1000, 1080, 600, 1200});
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, "It is " + text + ".", kBody, {1400, 6000, 600, 4500}).m_lineCount = 40;
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    const bool isSaid = std::string_view(named).find("40") != std::string_view::npos;
+    for (const zqPGData* head : heads)
+      EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), head->m_page > 0 || isSaid)
+          << named << head->m_page;
+  }
+}
+
 // The head of a chapter may stand above a page that is blank or a picture.
 TEST(Pagination, WhatStandsAloneOnMostOfItsPagesIsTheirText) {
   const struct {

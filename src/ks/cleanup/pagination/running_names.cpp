@@ -465,13 +465,21 @@ bool zqRunningTexts::IsSaidWithNumbers(const Text& text, std::span<const Page> p
   });
 }
 
-/// Of several reports in one document, the dates may tell them apart that stand above each.
+/// Of several reports in one document, the dates may tell them apart that stand above each. So may the number
+/// of a form tell it from another that its text names.
 zqRunningTexts::PartHeads zqRunningTexts::FindPartHeads() const {
   PartHeads heads;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
       if (text.side == kHead && text.letters > 0 && text.recurs && !text.countsOn)
         heads[text.words].insert(KeyOf(text, text.numbers));
+    }
+  }
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      const auto alike = heads.find(text.words);
+      if (alike != heads.end() && text.IsHeard() && !text.numbers.empty())
+        alike->second.insert(KeyOf(text, text.numbers));
     }
   }
   return heads;
