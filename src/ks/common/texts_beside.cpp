@@ -144,14 +144,18 @@ bool IsRunningText(zqTextPieces text) {
   return false;
 }
 
-bool IsArticle(zqTextPieces text) {
-  constexpr size_t kFewestLines = 4;
-  if (text.size() < kFewestLines || EndsWithStop(View(Trimmed(WideTextOf(*text.front()))))) return false;
+bool HasTitleOfItsOwn(zqTextPieces text) {
+  if (text.size() < 2 || EndsWithStop(View(Trimmed(WideTextOf(*text.front()))))) return false;
   const zqTextRun *const title = FirstRunOf(*text.front()), *const last = FirstRunOf(*text.back());
   if (title == nullptr || last == nullptr || title->Font() == nullptr || last->Font() == nullptr)
     return false;
   const bool bolder = IsBoldName(title->Font()) && !IsBoldName(last->Font());
-  return (bolder || 4 * title->m_vSize > 5 * last->m_vSize) && IsRunningText(text);
+  return bolder || 4 * title->m_vSize > 5 * last->m_vSize;
+}
+
+bool IsArticle(zqTextPieces text) {
+  constexpr size_t kFewestLines = 4;
+  return text.size() >= kFewestLines && HasTitleOfItsOwn(text) && IsRunningText(text);
 }
 
 bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts) {

@@ -18,7 +18,9 @@ bool AreInRow(zqTextLine& a, zqTextLine& b);
 bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts);
 /// Whether a sentence of some words goes on from one line to the next.
 bool IsRunningText(zqTextPieces text);
-/// Whether it is running text below a title of its own, in bold or larger letters.
+/// Whether its first line is a title, in bold or larger letters than its last one.
+bool HasTitleOfItsOwn(zqTextPieces text);
+/// Whether it is running text below a title of its own.
 bool IsArticle(zqTextPieces text);
 /// Whether each text side by side that has several lines is running text, so that these are no rows. A single
 /// text tells nothing of what it stands beside, and neither do the boxes to be ticked beside a question.

@@ -12,6 +12,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/annot.h"
@@ -123,7 +124,7 @@ std::vector<zqSegm> Divide(const zqSegm& extent, const std::set<int32_t>& breaks
 bool HoldTexts(const std::vector<zqTableCell*>& cells) {
   std::vector<std::vector<zqTextLine*>> texts;
   for (zqTableCell* cell : cells) texts.push_back(zqLinesOf(*cell));
-  return HoldRunningTexts(texts);
+  return AreWrittenByCells(texts) || HoldRunningTexts(texts);
 }
 
 /// Moves each text line and annotation into the cell that holds its centre.

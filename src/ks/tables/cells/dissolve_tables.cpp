@@ -13,6 +13,7 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/rating.h"
+#include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
 #include "model/artifact.h"
 #include "model/obj_list.h"
@@ -43,11 +44,12 @@ bool HoldsColumns(zqTableCell* cell) {
   return AreWrittenInTurn(texts);
 }
 
-/// A row has two cells, unless these are articles in boxes side by side.
+/// A row has two cells, unless these are boxes side by side, each with a text below a title of its own.
 bool IsRowOfTable(zqTableRow* row, size_t rows) {
-  const std::vector<zqTableCell*> cells = CellsUnder(*row);
-  const auto isArticle = [](zqTableCell* cell) { return IsArticle(zqLinesOf(*cell)); };
-  return cells.size() > 1 && (rows > 1 || !std::ranges::all_of(cells, isArticle));
+  std::vector<std::vector<zqTextLine*>> texts;
+  for (zqTableCell* cell : CellsUnder(*row)) texts.push_back(zqLinesOf(*cell));
+  return texts.size() > 1 && (rows > 1 || !std::ranges::all_of(texts, HasTitleOfItsOwn) ||
+                              !(AreWrittenByCells(texts) || std::ranges::all_of(texts, IsArticle)));
 }
 
 /// Whether some lines below the first begin with one sign, written apart from their text or not.

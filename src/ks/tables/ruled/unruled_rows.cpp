@@ -13,6 +13,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -515,8 +516,13 @@ bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int3
          IsBrokenValue(lines, int64_t{cell.Width()} - 2 * int64_t{margin});
 }
 
-bool HoldsValues(const std::vector<zqCSO*>& texts, const zqRect& cell) {
-  return std::ranges::count_if(LinesOf(texts, cell), &LineInCell::value) > 1;
+bool AreWrittenByCells(std::span<const std::vector<zqTextLine*>> cells) {
+  const auto holdsValues = [](const std::vector<zqTextLine*>& cell) {
+    return std::ranges::count_if(LinesOf({cell.begin(), cell.end()}, {}), &LineInCell::value) > 1;
+  };
+  const auto isTall = [](const std::vector<zqTextLine*>& cell) { return cell.size() > 1; };
+  return std::ranges::count_if(cells, isTall) > 1 && std::ranges::none_of(cells, holdsValues) &&
+         AreWrittenInTurn(cells);
 }
 
 bool HoldsWrappedText(const std::vector<zqCSO*>& texts, const zqRect& cell) {

@@ -1,10 +1,12 @@
 #pragma once
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "foundation/rect.h"
 
 class zqCSO;
+class zqTextLine;
 class zqTblPrototype;
 
 /// The rules that a grid lacks between rows that were drawn one by one, each with its own piece of the rules
@@ -24,7 +26,9 @@ int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid);
 /// Whether the texts of a cell are one value, broken because the cell is too narrow for it. The margin is
 /// what its text leaves free at the sides.
 bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int32_t margin);
-/// Whether a cell holds several values, one below the other.
-bool HoldsValues(const std::vector<zqCSO*>& texts, const zqRect& cell);
+/// Whether the texts side by side in a ruled row were written cell by cell, with several lines to a cell.
+/// They are read so: rows of their own come one after the other, and so do their lines. Values may stand
+/// below each other in one cell all the same.
+bool AreWrittenByCells(std::span<const std::vector<zqTextLine*>> cells);
 /// Whether most lines of a cell go on in the next one.
 bool HoldsWrappedText(const std::vector<zqCSO*>& texts, const zqRect& cell);

@@ -10,7 +10,6 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
-#include "ks/common/texts_beside.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/ruled/unruled_rows.h"
 #include "ks/tables/table_content.h"
@@ -299,19 +298,15 @@ std::vector<std::vector<FilledCell>> FilledCells(zqCSO& page, const zqTblPrototy
   return rows;
 }
 
-/// Whether the texts of a row were written cell by cell, with several lines to a cell: rows of their own come
-/// one after the other, and so do their lines. Values may stand below each other in one cell all the same.
 bool IsWrittenByCells(const std::vector<FilledCell>& row) {
   std::vector<std::vector<zqTextLine*>> cells;
-  size_t tall = 0;
   for (const FilledCell& cell : row) {
     std::vector<zqTextLine*>& lines = cells.emplace_back();
     for (zqCSO* text : cell.texts)
       if (text->IsOfType(zqTypeTextLine)) lines.push_back(static_cast<zqTextLine*>(text));
-    if (lines.size() != cell.texts.size() || HoldsValues(cell.texts, cell.rect)) return false;
-    tall += lines.size() > 1;
+    if (lines.size() != cell.texts.size()) return false;
   }
-  return tall > 1 && AreWrittenInTurn(cells);
+  return AreWrittenByCells(cells);
 }
 
 /// What the text of a table keeps free at the sides of a cell; short lines leave more, and some text stands

@@ -261,14 +261,17 @@ bool IsWrapped(const std::vector<zqTextLine*>& text, const zqRect& cell) {
 /// Whether a ruled row is one row, with texts that wrap.
 bool HoldsTexts(const PartialTable& table, int32_t row) {
   std::vector<std::vector<zqTextLine*>> texts;
+  bool wrapped = true;
   for (int32_t column = 0; column < table.grid.GetNumbOfCols(); ++column) {
     const auto cell = CellRect(table.grid, row, column);
     if (!cell) continue;
     std::vector<zqTextLine*>& text = texts.emplace_back();
     for (const zqWSTText* line : LinesIn(table.text.matrix, *cell)) text.push_back(line->line);
-    if (text.size() > 1 && !IsWrapped(text, *cell)) return false;
+    wrapped &= text.size() < 2 || IsWrapped(text, *cell);
   }
-  return HoldRunningTexts(texts);
+  // In a table that rules part into groups, cells may be written one after the other, too.
+  const bool areBoxes = table.grid.GetNumbOfRows() == 1 && AreWrittenByCells(texts);
+  return areBoxes || (wrapped && HoldRunningTexts(texts));
 }
 
 /// Divides the ruled rows that are really several.
