@@ -674,19 +674,32 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
   struct Banded {
     zqCSO* region;
     std::vector<Band> bands;
+    zqRect form{};  ///< from its first row with fields on: what stands beside these belongs to them
   };
   std::vector<Banded> regions;
-  for (zqCSO* region : page.objects.Blocks(zqTypeRegion))
-    if (FormFields(*region).empty()) regions.push_back({region, BandsOf(*region)});
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
+    regions.push_back({region, BandsOf(*region)});
+    Banded& own = regions.back();
+    for (zqCSO* field : FormFields(*region)) Grow(own.form, PlaceOf(*field));
+    if (!own.form.IsValid()) continue;
+    const auto first = std::ranges::find_if(own.bands, [&](const Band& band) {
+      return band.place.bottom + kFarthest * band.lineHeight > own.form.top;
+    });
+    for (const Band& band : std::ranges::subrange(first, own.bands.end())) Grow(own.form, band.place);
+    own.bands.erase(first, own.bands.end());
+  }
   const auto isRow = [&](const Band& band) {
     return std::ranges::any_of(regions, [&](const Banded& one) {
       return std::ranges::any_of(
           one.bands, [&](const Band& other) { return &other != &band && ShareColumns(band, other); });
     });
   };
-  for (const auto& [region, bands] : regions)
-    if (tablesAreFound || !AreListsSideBySide({&region, 1}))
-      CutUp(page, *region, PartsOf(page, bands, isRow, tablesAreFound));
+  for (const auto& [region, bands, form] : regions) {
+    if (!tablesAreFound && AreListsSideBySide({&region, 1})) continue;
+    std::vector<zqRect> parts = PartsOf(page, bands, isRow, tablesAreFound);
+    if (!parts.empty() && form.IsValid()) parts.push_back(form);
+    CutUp(page, *region, parts);
+  }
 }
 
 void SeparateNotesBesideRows(zqWSTPage& page) {
