@@ -259,14 +259,6 @@ std::vector<Block> WrittenInTurn(const Band& band) {
   return std::ranges::all_of(blocks, isApart) ? blocks : std::vector<Block>();
 }
 
-/// Tables or menus side by side. What has rows of its own, written one after the other, is no column of
-/// another.
-std::vector<Block> TablesWritten(const Band& band) {
-  const std::vector<Block> blocks = WrittenInTurn(band);
-  const auto isTable = [](const Block& block) { return block.HasWord() && block.HasRows(); };
-  return blocks.size() > 1 && std::ranges::all_of(blocks, isTable) ? blocks : std::vector<Block>();
-}
-
 /// Texts that may stand closer to each other than columns do: each has some lines. So have the heads of a
 /// table, but then its cells stand below them.
 std::vector<Block> BlocksWritten(std::span<const Band> bands) {
@@ -315,6 +307,30 @@ bool IsColumnOf(const Block& text, const Block& table) {
   const auto between = std::ranges::count_if(
       text.lines, [&](zqTextLine* line) { return Overlap(PlaceOf(*line).YProj(), height); });
   return between > table.Rows() && std::ranges::all_of(CollectTextLines(table.lines), isBeside);
+}
+
+/// Tables or menus side by side, or the names and values of a bill beside a text. What has rows of its own,
+/// written one after the other, is no column of another; nor is a text that stands further from such rows
+/// than their columns from each other.
+std::vector<Block> TablesWritten(std::span<const Band> bands) {
+  std::vector<Block> blocks = WrittenInTurn(bands.front());
+  const auto isTable = [](const Block& block) { return block.HasWord() && block.HasRows(); };
+  if (blocks.size() < 2 || std::ranges::none_of(blocks, isTable)) return {};
+  std::vector<Block> whole = blocks;
+  TakeBandsBelow(bands, 0, whole);
+  const auto isApart = [&](const Block& text, const Block& table) {
+    OneDSet columns;
+    for (zqTextLine* line : table.lines) columns += PlaceOf(*line).XProj();
+    return &text == &table || (GapBetween(text.place.XProj(), table.place.XProj()) > columns.MaxGapSize() &&
+                               !IsColumnOf(text, table));
+  };
+  const auto isText = [&](const Block& text) {
+    return text.Rows() > 1 && text.Rows() == std::ssize(text.lines) && text.HasWord() &&
+           std::ranges::all_of(whole, [&](const Block& table) { return isApart(text, table); });
+  };
+  for (size_t i = 0; i < blocks.size(); ++i)
+    if (!isTable(blocks[i]) && !isText(whole[i])) return {};
+  return blocks;
 }
 
 /// Whether below the titles of columns there are single words in the first one, which name the rows, or
@@ -642,7 +658,7 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, std::span<const Band> bands, 
     if (blocks.empty() && !goesOn) blocks = TextAtSideFrom(bands, end);
     // Of recognised text the order tells nothing.
     if (blocks.empty() && !page.scanletDoc) {
-      blocks = TablesWritten(band);
+      blocks = TablesWritten(bands.subspan(next));
       end = TakeBandsBelow(bands, next, blocks);
     }
     const auto areBlocks = [&](std::vector<Block> found, bool onlyCentred = false) {
