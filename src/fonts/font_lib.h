@@ -79,8 +79,9 @@ float LetterScale(const _t_FTFontData&);
 std::int32_t HangingDepth(const _t_FTFontData&, std::uint8_t code);
 /// Whether a font is bold though its name tells no weight: some programs number their fonts, as "CIDFont+F2".
 bool IsBoldWithoutName(const _t_FTFontData&);
-/// Whether all letters of a font are equally wide. Those of typesetters and browsers often do not say so.
-bool HasOneWidth(const _t_FTFontData&);
+/// How wide all letters of a typewriter's font are, in thousandths of the text size; 0 where they differ.
+/// Those of typesetters and browsers often do not say that they are such fonts.
+std::int32_t WidthOfLetters(const _t_FTFontData&);
 /// Left, right, top, bottom of the codes set side by side, in thousandths of the text size.
 std::int32_t CharCodeToBBox(_t_FTFontData*, _t_FTData*, const std::uint16_t* codes, std::int32_t length,
                             std::int32_t* box);

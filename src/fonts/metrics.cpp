@@ -170,7 +170,7 @@ std::int32_t HangingDepth(const _t_FTFontData& font, std::uint8_t code) {
   return 0;
 }
 
-bool HasOneWidth(const _t_FTFontData& font) {
+std::int32_t WidthOfLetters(const _t_FTFontData& font) {
   constexpr std::int32_t kFewest = 8;  // letters; the digits of most fonts are equally wide
   constexpr double kRounded = 0.01;
   constexpr std::uint16_t kFarEast = 0x2E80, kPrivate = 0xE000;  // between these, letters are always so
@@ -184,11 +184,13 @@ bool HasOneWidth(const _t_FTFontData& font) {
     const double width = font.singleByte ? font.widths[code] : advanceOf(font, code).h;
     const UniView text = unicodeOf(font, code);
     if (width == 0 || text.count != 1 || !IsLetter(text.values[0])) continue;
-    if (text.values[0] >= kFarEast && text.values[0] < kPrivate) return false;
+    if (text.values[0] >= kFarEast && text.values[0] < kPrivate) return 0;
     narrowest = letters++ == 0 ? width : std::min(narrowest, width);
     widest = std::max(widest, width);
   }
-  return letters >= kFewest && widest - narrowest <= kRounded * widest;
+  if (letters < kFewest || widest - narrowest > kRounded * widest) return 0;
+  return isStandard(font.matrix) ? whole(narrowest)
+                                 : scaled(scaleOf(font.matrix[0], font.matrix[1]), narrowest);
 }
 
 std::int32_t CharCodeToBBox(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* codes,

@@ -243,7 +243,10 @@ bool zqTextRun::ShouldNeedSpace(zqTextRun& other, uint16_t spaces) {
   const int64_t gap = GapTo(other);
   // The blank between two fonts may be of either, and that of a typewriter is wide. Raised and lowered signs
   // are smaller.
-  const bool isOfEither = IsLetter(FirstSign(other)) && other.m_spaceWidth > 0 &&
+  constexpr std::wstring_view kBehindBlanks = L"([{\u00AB\u00BB\u2018\u201C\u201E\u2013\u2014";
+  const wchar_t first = FirstSign(other);
+  const bool isOfEither = (IsLetter(first) || kBehindBlanks.find(first) != kBehindBlanks.npos) &&
+                          other.m_spaceWidth > 0 &&
                           5 * std::min(m_vSize, other.m_vSize) >= 4 * std::max(m_vSize, other.m_vSize);
   const int64_t rest =
       gap - int64_t{spaces} * (isOfEither ? std::min(m_spaceWidth, other.m_spaceWidth) : m_spaceWidth);

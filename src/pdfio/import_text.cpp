@@ -219,7 +219,7 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
   if (font == nullptr) return id;
   HostGuarded([&] { font->isBoldWithoutName = IsBoldWithoutName(*font->program); });
-  if (HasOneWidth(*font->program)) font->host.flags |= kHostFontFixedPitch;
+  if (WidthOfLetters(*font->program) > 0) font->host.flags |= kHostFontFixedPitch;
   if (font->host.type == SL_Atoms::Type0_K) return id;
   font->glyphScale = GlyphScale(*font);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -466,10 +467,12 @@ bool zqPDFData::InitializeFontSpaceWidths() {
   if (m_session == nullptr) return false;
   zqDocSession& fonts = m_session->m_doc;
   if (fonts.FontCount() > 0 && m_fontData == nullptr) return false;
+  uint32_t firstNew = fonts.FontCount() + 1;
   for (uint32_t id = 1; id <= fonts.FontCount(); ++id) {
     zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
     if (font == nullptr) return false;
     if (font->spaceWidth != 0 || font->spaceMeasured) continue;
+    firstNew = std::min(firstNew, id);
     font->spaceMeasured = true;
     font->spaceWidth = static_cast<int16_t>(std::clamp(font->host.right / 4, INT16_MIN, INT16_MAX));
     if (font->specialCodes[zqSpecialSpace] == 0) {
@@ -488,6 +491,23 @@ bool zqPDFData::InitializeFontSpaceWidths() {
       font->spaceWidth =
           Width(font->program, m_fontData, font->specialCodes[zqSpecialSpace], font->spaceWidth);
     });
+  }
+  // The blank of a typewriter is as wide as its letters. Typesetters leave it out of the font, and may put
+  // the quotation marks into one of their own.
+  std::map<uint32_t, int16_t> typewriters;
+  for (uint32_t id = 1; id <= fonts.FontCount(); ++id) {
+    zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
+    if ((font->host.flags & kHostFontFixedPitch) == 0) continue;
+    const float letter =
+        id < firstNew ? 0 : static_cast<float>(WidthOfLetters(*font->program)) / font->glyphScale;
+    if (letter > 0) font->spaceWidth = static_cast<int16_t>(std::min<float>(letter + 0.5f, INT16_MAX));
+    int16_t& blank = typewriters[font->effectiveIndex];
+    blank = std::max(blank, font->spaceWidth);
+  }
+  for (uint32_t id = 1; id <= fonts.FontCount(); ++id) {
+    zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
+    if (const auto face = typewriters.find(font->effectiveIndex); face != typewriters.end())
+      font->spaceWidth = face->second;
   }
   return true;
 }

@@ -349,18 +349,18 @@ TEST(SimpleFonts, ATypewriterIsKnownByItsWidths) {
   const struct {
     int first;
     const char* widths;
-    bool typed;
-  } cases[] = {{97, "525 525 529 525 525 525 525 525 525", true},
-               {97, "500 556 444 500 444 333 500 556 278", false},
-               {48, "500 500 500 500 500 500 500 500 500", false},
-               {97, "500 500", false}};
-  for (const auto& [first, widths, typed] : cases) {
+    std::int32_t width;
+  } cases[] = {{97, "525 525 529 525 525 525 525 525 525", 525},
+               {97, "500 556 444 500 444 333 500 556 278", 0},
+               {48, "500 500 500 500 500 500 500 500 500", 0},
+               {97, "500 500", 0}};
+  for (const auto& [first, widths, width] : cases) {
     FontFile file(
         {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 900 900]>> "
          "/Encoding/WinAnsiEncoding /FirstChar " +
          std::to_string(first) + " /LastChar " + std::to_string(first + 8) + " /Widths[" + widths + "]>>"});
     ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(HasOneWidth(*file.font()), typed) << first << ": " << widths;
+    EXPECT_EQ(WidthOfLetters(*file.font()), width) << first << ": " << widths;
   }
 }
 

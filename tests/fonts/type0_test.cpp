@@ -185,17 +185,17 @@ TEST(Type0Fonts, CharactersNumberedByUnicode) {
 TEST(Type0Fonts, ATypewriterIsKnownByItsWidths) {
   const struct {
     const char *widths, *firstLetter;
-    bool typed;
-  } cases[] = {{"/W[1 9 549.8]", "0061", true},
-               {"/W[1 [556 556 500 556 556 278 556 556 222]]", "0061", false},
-               {"/DW 1000", "4E00", false}};
-  for (const auto& [widths, firstLetter, typed] : cases) {
+    std::int32_t width;
+  } cases[] = {{"/W[1 9 549.8]", "0061", 550},
+               {"/W[1 [556 556 500 556 556 278 556 556 222]]", "0061", 0},
+               {"/DW 1000", "4E00", 0}};
+  for (const auto& [widths, firstLetter, width] : cases) {
     FontFile file(composite("/Identity-H", "Identity", widths,
                             std::string("begincodespacerange <0000> <ffff> endcodespacerange "
                                         "1 beginbfrange <0001> <0009> <") +
                                 firstLetter + "> endbfrange"));
     ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(HasOneWidth(*file.font()), typed) << widths;
+    EXPECT_EQ(WidthOfLetters(*file.font()), width) << widths;
   }
 }
 

@@ -180,6 +180,17 @@ TEST(TextImport, StateAndBlanks) {
   }
 }
 
+// Typesetters leave it out of the font, and may put the quotation marks into one of their own.
+TEST(TextImport, TheBlankOfATypewriterIsAsWideAsItsLetters) {
+  std::string letters = simpleFont(97, 122, "/Encoding /WinAnsiEncoding"),
+              marks = simpleFont(34, 39, "/Encoding /WinAnsiEncoding");
+  letters.replace(letters.find("500"), 3, "501");
+  marks.replace(marks.find("500"), 3, "501");
+  TextImport import(pageWith("/G 12 Tf 99 300 Td (') Tj /F 12 Tf (ab) Tj", {letters, "<< >>", marks}));
+  ASSERT_TRUE(import.Load());
+  for (const zqTextRun* run : import.runs) EXPECT_EQ(run->m_spaceWidth, 50);
+}
+
 TEST(TextImport, WritingModeFollowsScriptAndAdvance) {
   // The codes of this font read as their numbers.
   const auto fonts = [](const std::string& encoding) {
