@@ -70,6 +70,13 @@ bool GoesOnIn(const Piece& piece, const Piece& next) {
            next.rect.top - piece.rect.bottom < piece.rect.Height()));
 }
 
+/// Whether a line stands clearly nearer to what is below it than to the text above, and looks otherwise than
+/// that: it is the title of the one, and no rest of the other.
+bool HeadsWhatFollows(const Piece& above, const Piece& title, const Piece& below) {
+  return 4 * (below.rect.top - title.rect.bottom) < 3 * (title.rect.top - above.rect.bottom) &&
+         (title.line->FontDiffersFrom(above.line, false) || title.line->ColorDiffersFrom(above.line));
+}
+
 /// Whether a number has the last line of a text for itself, as the year in "the spring of 1987."
 bool EndsWithNumber(zqTextLine& line, zqTextLine& next) {
   return StandsBelow(line, next) && !HasLetter(View(WideTextOf(next)));
@@ -170,13 +177,18 @@ OneDSet FilledHeights(std::span<const Piece> pieces) {
              segm::Overlap(beside.rect.XProj(), piece.rect.XProj());
     });
   };
+  // What the title of a column heads stands below that column only.
+  const auto headsAllColumns = [&](const Piece& piece, const Piece& title) {
+    const Piece* const headed = below[static_cast<size_t>(&title - pieces.data())];
+    return headed != nullptr && above[headed].Count() > 1 && HeadsWhatFollows(piece, title, *headed);
+  };
   OneDSet filled;
   for (size_t i = 0; i < pieces.size(); ++i) {
     const Piece& piece = pieces[i];
     const Piece* const next = below[i];
     filled += piece.rect.YProj();
     if (piece.line != nullptr && next != nullptr && next->line != nullptr && !next->cuts &&
-        GoesOnIn(piece, *next) &&
+        GoesOnIn(piece, *next) && !headsAllColumns(piece, *next) &&
         (Band::AreOfOneRegion(piece, *next) || (above[next].Count() == 1 && !beginColumns(piece, *next))))
       filled += zqSegm(piece.rect.top, next->rect.bottom);
   }
