@@ -1,13 +1,12 @@
 #include "ks/common/texts_below_pictures.h"
 
 #include <algorithm>
-#include <utility>
-#include <vector>
 
 #include "foundation/caption_labels.h"
 #include "foundation/list_labels.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
+#include "ks/common/text_size.h"
 #include "ks/common/texts.h"
 #include "model/text_line.h"
 
@@ -31,22 +30,6 @@ bool BeginsItem(const zqTextLine* line) {
 }
 
 }  // namespace
-
-float SizeOfText(std::span<zqTextLine* const> lines) {
-  std::vector<std::pair<float, size_t>> sizes;
-  size_t left = 0;
-  for (zqTextLine* line : lines) {
-    sizes.emplace_back(line->AverageScaleY(), View(WideTextOf(*line)).size());
-    left += sizes.back().second;
-  }
-  std::ranges::sort(sizes);
-  left /= 2;
-  for (const auto& [size, length] : sizes) {
-    if (length > left) return size;
-    left -= length;
-  }
-  return 0;
-}
 
 bool BeginsCaption(const zqCSO& line) {
   return CaptionOf(View(Trimmed(WideTextOf(line)))) != zqCaptionOf::kNothing;

@@ -4,9 +4,6 @@
 class zqCSO;
 class zqTextLine;
 
-/// The size of the letter in the middle, were all of them put in a row by their size.
-float SizeOfText(std::span<zqTextLine* const> lines);
-
 /// "Figure 2. The harbour"
 bool BeginsCaption(const zqCSO& line);
 
