@@ -232,29 +232,33 @@ bool zqParagraphIndex::IsFact(uint32_t slot, bool isNameBelow) const {
   return inLine && IsWithinText(gap, value);
 }
 
-/// In a form a value may stand above its name, in clearly larger letters. Most of what is set like that name
-/// stands below other values, one right after the other: below a title there may be text as small, as the day
-/// of an article.
-bool zqParagraphIndex::IsAboveItsName(uint32_t slot) const {
+bool zqParagraphIndex::HasSmallNameBelow(uint32_t slot) const {
+  return IsFact(slot, true) && !IsBoldFont(CurrPGData(slot)->m_font) &&
+         IsSetAsNameOf(CurrPGData(slot)->m_font.vSize, NextPGData(slot)->m_font.vSize);
+}
+
+bool zqParagraphIndex::AreNamesOfValues(int32_t page, zqFontKey font) const {
   constexpr int32_t kFewest = 3;
-  const auto isValue = [this](uint32_t at) {
-    return IsFact(at, true) && !IsBoldFont(CurrPGData(at)->m_font) &&
-           IsSetAsNameOf(CurrPGData(at)->m_font.vSize, NextPGData(at)->m_font.vSize);
-  };
-  if (!isValue(slot)) return false;
-  const auto key = FontKey(NextPGData(slot)->m_font);
-  const Page page = PageAt(CurrPGData(slot)->m_page);
   int32_t alike = 0, names = 0;
   uint32_t behind = 0;  // the last value and its name
-  for (uint32_t at = page.first; at <= page.last; ++at) {
+  for (uint32_t at = PageAt(page).first; at <= PageAt(page).last; ++at) {
     const zqPGData* const record = CurrPGData(at);
-    alike += record != nullptr && FontKey(record->m_font) == key;
-    if (!isValue(at) || FontKey(NextPGData(at)->m_font) != key) continue;
+    alike += record != nullptr && FontKey(record->m_font) == font;
+    if (!HasSmallNameBelow(at) || FontKey(NextPGData(at)->m_font) != font) continue;
     const uint32_t next = NextSlot(NextSlot(at));
-    names += at == behind || isValue(next);
+    names += at == behind || HasSmallNameBelow(next);
     behind = next;
   }
   return names >= kFewest && 2 * names > alike;
+}
+
+bool zqParagraphIndex::IsAboveItsName(uint32_t slot) const {
+  if (!HasSmallNameBelow(slot)) return false;
+  const int32_t page = CurrPGData(slot)->m_page;
+  const zqFontKey font = FontKey(NextPGData(slot)->m_font);
+  const auto [known, isNew] = m_namesOfValues.try_emplace({page, font});
+  if (isNew) known->second = AreNamesOfValues(page, font);
+  return known->second;
 }
 
 /// Over a table, a list or a sentence it may be a title, as that of the results of a race is.

@@ -1,7 +1,10 @@
 #pragma once
+#include <map>
+#include <utility>
 #include <vector>
 
 #include "ks/common/line_count.h"
+#include "ks/structure/headings/font_stats.h"
 #include "model/struct_data_records.h"
 
 class zqCSO;
@@ -73,8 +76,8 @@ class zqParagraphIndex {
   bool EndsText(uint32_t slot) const;
   /// Whether it is the name or the value of a fact, as a ticket has them: "GATE" in small letters, and right
   /// below it "B12", or a recipe: "25 minutes", and below it "preparation". Several follow each other, and no
-  /// text stands between; those with their names below stand beside each other, unless they fill a form. "38 %"
-  /// is one by itself.
+  /// text stands between; those with their names below stand beside each other, unless they fill a form. "38
+  /// %" is one by itself.
   bool IsPartOfFact(uint32_t slot) const;
   /// The town or telephone number that an address ends with, which begins with "Pier Road 4"; null for other
   /// text.
@@ -85,7 +88,12 @@ class zqParagraphIndex {
 
  private:
   bool IsFact(uint32_t slot, bool isNameBelow) const;
+  /// Whether a value stands above its name, in clearly larger letters, as it may in a form.
   bool IsAboveItsName(uint32_t slot) const;
+  /// By the two lines alone. Below a title there may be text as small, as the day of an article.
+  bool HasSmallNameBelow(uint32_t slot) const;
+  /// Whether most of what is set like that on a page stands below values, one right after the other.
+  bool AreNamesOfValues(int32_t page, zqFontKey font) const;
   bool IsQuantityAlone(uint32_t slot) const;
 
   const zqPgPtrArray& m_records;
@@ -93,6 +101,8 @@ class zqParagraphIndex {
   std::vector<Page> m_pages;
   std::vector<zqParagraph*> m_paragraphs;
   int32_t m_lastTocPage = -1;
+  mutable std::map<std::pair<int32_t, zqFontKey>, bool>
+      m_namesOfValues;  ///< what was asked, by page and font
 };
 
 inline int32_t LineHeight(const zqPGData& record) {
