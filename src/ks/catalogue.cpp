@@ -92,7 +92,6 @@
 #include "ks/structure/sections/resolve_doc_structure.h"
 #include "ks/structure/span_link_containers.h"
 
-#include "ks/tables/cells/cell_types.h"
 #include "ks/tables/cells/check_rows_and_cells.h"
 #include "ks/tables/cells/dissolve_tables.h"
 #include "ks/tables/cells/find_spans.h"
@@ -100,6 +99,7 @@
 #include "ks/tables/cells/make_rows_and_cells.h"
 #include "ks/tables/cells/table_attributes.h"
 #include "ks/tables/cells/table_combine.h"
+#include "ks/tables/heads/cell_types.h"
 #include "ks/tables/picker/create_table_from_coords.h"
 #include "ks/tables/picker/lift_table.h"
 #include "ks/tables/ruled/find_frames.h"

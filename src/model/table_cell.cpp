@@ -93,6 +93,12 @@ bool zqTableCell::TagName(zqTmpStr<char>& text) const {
 
 int32_t zqTableCell::IndexInRow() const { return IndexAmong(GetMy(zqTypeTableRow), this, zqTypeTableCell); }
 
+void zqTableCell::SetHeader(bool header) {
+  m_header = header;
+  m_tag = header ? "TH" : "TD";
+  SetModified(true);
+}
+
 int32_t zqTableCell::CellWidth() {
   if (!m_widthFixed) m_width = GetRect(zqPathVisible)->Width();
   return m_width;

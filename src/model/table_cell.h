@@ -42,6 +42,8 @@ class zqTableCell : public zqContainer, public zqAlignData {
 
   /// Its number among the cells of its row, -1 outside one.
   int32_t IndexInRow() const;
+  /// With the tag that belongs to it.
+  void SetHeader(bool header);
   // Measured on the page unless the size is fixed.
   int32_t CellWidth();
   int32_t CellHeight();

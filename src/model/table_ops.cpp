@@ -186,12 +186,9 @@ void zqTable::CalculateCellTypes(bool headerTopRow, bool headerLeftColumn, bool 
     if (cell->m_typeFixed) continue;
     const bool body = cell->m_rowIndex != 0 && cell->m_colIndex != 0;
     if (body && !form && !dataElsewhere) continue;
-    const bool header =
-        form ? !hasField(cell)
-             : (headerTopRow && cell->m_rowIndex == 0) || (headerLeftColumn && cell->m_colIndex == 0);
-    cell->m_header = header;
-    cell->m_tag = header ? "TH" : "TD";
-    cell->SetModified(true);
+    cell->SetHeader(form ? !hasField(cell)
+                         : (headerTopRow && cell->m_rowIndex == 0) ||
+                               (headerLeftColumn && cell->m_colIndex == 0));
   }
 }
 

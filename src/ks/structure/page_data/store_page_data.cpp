@@ -19,7 +19,7 @@
 #include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/label_series.h"
 #include "ks/structure/page_data/page_data.h"
-#include "ks/tables/cells/cell_types.h"
+#include "ks/tables/heads/cell_looks.h"
 #include "model/artifact.h"
 #include "model/form_xobj.h"
 #include "model/image.h"
@@ -378,8 +378,8 @@ void StoreRows(zqTable& table, zqTblData& record) {
     record.m_hasRowNames |= cell->m_rowIndex > 0 && HasLetter(View(words));
   }
   record.m_isNamed = named == rows;
-  record.m_firstRowStandsOut = rows > 0 && FirstRowStandsOut(table);
-  record.m_lookOfHeads = LookOfHeads(table);
+  record.m_firstRowStandsOut = rows > 0 && head_cells::FirstRowStandsOut(table);
+  record.m_lookOfHeads = head_cells::LookOfHeads(table);
   record.m_cells = CellsOf(table);
 }
 

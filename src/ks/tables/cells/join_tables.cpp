@@ -7,7 +7,7 @@
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
-#include "ks/tables/cells/cell_types.h"
+#include "ks/tables/heads/cell_looks.h"
 #include "ks/tables/table_content.h"
 #include "model/table.h"
 #include "model/table_cell.h"
@@ -177,7 +177,8 @@ bool GoOnBelowEmptyRows(zqTable& upper, zqTable& lower) {
 /// Whether the lower table has no heads of its own, and is none: words alone, below numbers, are the heads of
 /// what follows.
 bool MayGoOn(zqTable& upper, zqTable& lower) {
-  return VisibleRectOf(lower).top > segm::Middle(VisibleRectOf(upper).YProj()) && !FirstRowStandsOut(lower) &&
+  return VisibleRectOf(lower).top > segm::Middle(VisibleRectOf(upper).YProj()) &&
+         !head_cells::FirstRowStandsOut(lower) &&
          (HoldsNoNumbers(upper) || !(HoldsNoNumbers(lower) || NamesNumbers(lower)));
 }
 

@@ -14,7 +14,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
-#include "ks/tables/cells/cell_types.h"
+#include "ks/tables/heads/cell_looks.h"
 #include "ks/tables/table_content.h"
 #include "model/struct_data_records.h"
 #include "model/table.h"
@@ -423,7 +423,8 @@ class RuledHead {
     if (m_common > 0) return true;
     const auto wraps = [](const Name& name) { return name.lines.size() > 1; };
     if (m_head == 1 || std::ranges::none_of(m_names, wraps)) return false;
-    if (EndBelow() || (AreWrapped() && (FirstRowStandsOut(m_table) || IsFirstRowRuledOff(m_table))))
+    if (EndBelow() ||
+        (AreWrapped() && (head_cells::FirstRowStandsOut(m_table) || IsFirstRowRuledOff(m_table))))
       return true;
     const auto overNumbers =
         std::count_if(m_columns.begin() + 1, m_columns.end(),

@@ -8,7 +8,6 @@
 #include "foundation/word_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/tree_tools.h"
-#include "ks/tables/cells/cell_types.h"
 #include "ks/tables/table_content.h"
 #include "model/paragraph.h"
 #include "model/table.h"
@@ -85,7 +84,7 @@ void ContinueWithData(zqTable& piece) {
   if (cells.size() < 2 || !std::ranges::all_of(cells, &zqTableCell::m_header)) return;
   std::optional<size_t> name;
   for (size_t i = 1; i < rows.size() && !name; ++i) name = NameInRow(*rows[i]);
-  for (size_t i = 0; i < cells.size(); ++i) SetHeader(*cells[i], name == i);
+  for (size_t i = 0; i < cells.size(); ++i) cells[i]->SetHeader(name == i);
 }
 
 /// Makes a cell of a piece that is a single row its name, as in the rows before it. One row alone does not
@@ -97,7 +96,7 @@ void NameSingleRow(zqTable& first, zqTable& piece) {
   const auto isNamedSo = [&](zqTableRow* row) { return NameInRow(*row) == name; };
   if (!name || std::ranges::count_if(before, isNamedSo) < 2) return;
   if (const std::vector<zqTableCell*> cells = CellsUnder(*rows.front()); cells.size() > *name + 1)
-    SetHeader(*cells[*name], true);
+    cells[*name]->SetHeader(true);
 }
 
 /// Whether the page has cut a row, whose rest begins the next one: a sentence goes on in one of its cells, or
@@ -213,7 +212,7 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   // What is first on a sheet names its rows no more.
   for (zqTableRow* row : below ? std::vector<zqTableRow*>() : RowsUnder(second))
     if (std::vector<zqTableCell*> cells = CellsUnder(*row); row != secondRow && !cells.empty())
-      SetHeader(*cells.front(), false);
+      cells.front()->SetHeader(false);
   // Such as a caption.
   while (second.FirstKid(true) != secondRow)
     if (!firstRow->InsertBefore(second.FirstKid(true))) return &second;
