@@ -1,6 +1,5 @@
 #include "ks/tables/white_space/grouping/group_ws_table.h"
 
-#include "ks/tables/white_space/blocks_beside.h"
 #include "ks/tables/white_space/contents_blocks.h"
 #include "ks/tables/white_space/framed_rows.h"
 #include "ks/tables/white_space/grouping/between_rules.h"
@@ -21,6 +20,8 @@
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/side_by_side/blocks_beside.h"
+#include "ks/tables/white_space/side_by_side/notes_beside_rows.h"
 #include "ks/text/lines/line_tools.h"
 
 bool zqGroupWSTableKS::Process(zqCSO* object) {

@@ -1,0 +1,101 @@
+#include "ks/tables/white_space/side_by_side/blocks_beside.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "ks/tables/white_space/grouping/form_rows.h"
+#include "ks/tables/white_space/lists_beside.h"
+#include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/side_by_side/cells_or_texts.h"
+#include "ks/tables/white_space/side_by_side/facts_beside.h"
+#include "ks/tables/white_space/side_by_side/signatures.h"
+#include "ks/tables/white_space/side_by_side/text_at_side.h"
+#include "ks/tables/white_space/side_by_side/written_in_turn.h"
+#include "ks/tables/white_space/verdict.h"
+
+namespace wst {
+namespace {
+
+/// The texts of a band that stand beside each other. Each has the room beside it, as high as the band is.
+std::vector<Block> BlocksOf(const Band& band, int32_t columnGap) {
+  const OneDSet columns = CombineSegments(band.cells, columnGap);
+  std::vector<Block> blocks = BlocksIn({&band, 1}, columns);
+  for (int32_t i = 0; i < std::ssize(blocks); ++i)
+    blocks[i].place = RectOver(band.place.YProj(), columns.GetSegm(i));
+  return blocks;
+}
+
+/// The parts in which a region is to be read; none when it is to stay whole.
+std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const auto& isRow, bool tablesAreFound) {
+  std::vector<zqRect> parts;
+  bool cut = false, open = false;  // the last part takes in more
+  for (size_t next = 0; next < bands.size();) {
+    const Band& band = bands[next];
+    size_t end = next;
+    const bool goesOn = open && ShareColumns(bands[next - 1], band);
+    std::vector<Block> blocks;
+    for (const auto find : {TwinsFrom, SignaturesFrom, FactsFrom, TextAtSideFrom})
+      if (blocks.empty() && !goesOn) blocks = find(bands, end);
+    // Of recognised text the order tells nothing.
+    if (blocks.empty() && !page.scanletDoc) {
+      blocks = TablesWritten(bands.subspan(next));
+      end = TakeBandsBelow(bands, next, blocks);
+    }
+    const auto areBlocks = [&](std::vector<Block> found, bool onlyCentred = false) {
+      end = TakeBandsBelow(bands, next, found);
+      if (!AreNoCells(found, tablesAreFound) || (onlyCentred && !AreCentred(found)) || isRow(band))
+        return false;
+      blocks = std::move(found);
+      return true;
+    };
+    // Cells that are centred to each other may stand closer.
+    if (!blocks.empty() || areBlocks(BlocksOf(band, GetTLThreshold(band.lineHeight))) ||
+        (tablesAreFound && areBlocks(BlocksOf(band, band.lineHeight / 2), true)) ||
+        (!page.scanletDoc && areBlocks(BlocksWritten(bands.subspan(next))))) {
+      for (const Block& block : blocks) parts.push_back(block.place);
+      next = end;
+      cut = true;
+      open = false;
+      continue;
+    }
+    if (!std::exchange(open, true)) parts.emplace_back();
+    Grow(parts.back(), bands[next++].place);
+  }
+  return cut ? parts : std::vector<zqRect>();
+}
+
+}  // namespace
+
+void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
+  struct Banded {
+    zqCSO* region;
+    std::vector<Band> bands;
+    zqRect form{};  ///< from its first row with fields on: what stands beside these belongs to them
+  };
+  std::vector<Banded> regions;
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
+    regions.push_back({region, BandsOf(*region)});
+    Banded& own = regions.back();
+    for (zqCSO* field : FormFields(*region)) Grow(own.form, PlaceOf(*field));
+    if (!own.form.IsValid()) continue;
+    const auto first = std::ranges::find_if(own.bands, [&](const Band& band) {
+      return band.place.bottom + kFarthestLines * band.lineHeight > own.form.top;
+    });
+    for (const Band& band : std::ranges::subrange(first, own.bands.end())) Grow(own.form, band.place);
+    own.bands.erase(first, own.bands.end());
+  }
+  const auto isRow = [&](const Band& band) {
+    return std::ranges::any_of(regions, [&](const Banded& one) {
+      return std::ranges::any_of(
+          one.bands, [&](const Band& other) { return &other != &band && ShareColumns(band, other); });
+    });
+  };
+  for (const auto& [region, bands, form] : regions) {
+    if (!tablesAreFound && AreListsSideBySide({&region, 1})) continue;
+    std::vector<zqRect> parts = PartsOf(page, bands, isRow, tablesAreFound);
+    if (!parts.empty() && form.IsValid()) parts.push_back(form);
+    CutUp(page, *region, parts);
+  }
+}
+
+}  // namespace wst
