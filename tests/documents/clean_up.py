@@ -187,12 +187,12 @@ def running_figures(tag):
     samples = tag([label + "".join(text(106, 640 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
                    for n, label in enumerate(labels)])
     assert re.findall(r"Sample (\d+)", samples.read) == ["51", "88", "67", "12"], samples.structure
-    # So is a small one that stands before some of the texts, under whose other lines it may lie.
+    # A small one before each of some texts is their bullet, under whose other lines it may lie.
     sign = f"q 0.2 0 0 0.2 10 {{}} cm {picture(1)} Q "
     warnings = tag([text(72, 700, "The locks open at six in the morning.") + "".join(
         sign.format(y - 146) + text(122, y, "Mind the step at the gate of the harbour, which is wet and") + text(106, y - 14, "slippery in winter.")
         for y in (660, 600, 540))])
-    assert "Figure" not in warnings.structure and warnings.artifacts("/Layout") == 3, warnings.structure
+    assert "Figure" not in warnings.structure and warnings.structure.count("LBody") == 3, warnings.structure
     assert warnings.read.count("Mind the step") == 3, warnings.read
     large = f"q 6 0 0 6 -2700 -4300 cm {picture(1)} Q "
     below = tag([large + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(15, 5 * n)))

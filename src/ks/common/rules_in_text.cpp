@@ -82,8 +82,11 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
   // Where none goes on to the line, text farther away than a wide blank is that of the next column.
   if (answer.before == nullptr && answer.behind != nullptr && 2 * behind > EmOf(*answer.behind))
     answer.behind = nullptr;
-  // A rule that parts the texts of the next column, such as the one above its notes, begins with both.
-  if (answer.behind == nullptr && beginsAbove && beginsBelow) answer.before = nullptr;
+  // A rule that parts the texts of the next column, such as the one above its notes, begins with both. So may
+  // a gap, but a hand needs more room than stands between the lines of a column.
+  if (answer.before != nullptr && answer.behind == nullptr && beginsAbove && beginsBelow &&
+      IsInColumn(*answer.before))
+    answer.before = nullptr;
   if (hasWords) return {zqRuleInText::kUnderline};
   if (!isFree || (answer.before == nullptr && answer.behind == nullptr)) return {};
   if (answer.before != nullptr && EndsWithRoot(*answer.before)) return {};
@@ -95,6 +98,15 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
 }
 
 bool zqRulesInText::BeginsRow(const zqTextRun& run) const { return !HasTextBefore(run, EmOf(run)); }
+
+bool zqRulesInText::IsInColumn(const zqTextRun& run) const {
+  const int32_t em = EmOf(run);
+  return m_index.Any(Inflated(run.m_visRect, 0, em), [&](int32_t i) {
+    const zqTextRun& other = *m_runs[static_cast<size_t>(i)];
+    const int64_t step = std::abs(int64_t{other.m_baseline.y} - run.m_baseline.y);
+    return 2 * step > em && 2 * step <= 3 * em && Overlap(other, run.m_visRect.XProj()) > 0;
+  });
+}
 
 bool zqRulesInText::HasTextBefore(const zqTextRun& run, int32_t reach) const {
   const zqRect& own = run.m_visRect;

@@ -29,6 +29,8 @@ class zqRulesInText {
   bool BeginsRow(const zqTextRun& run) const;
 
  private:
+  /// Whether another line stands right above or below it.
+  bool IsInColumn(const zqTextRun& run) const;
   bool HasTextBefore(const zqTextRun& run, int32_t reach) const;
 
   std::vector<zqTextRun*> m_runs;

@@ -144,6 +144,13 @@ bool IsRunningText(zqTextPieces text) {
   return false;
 }
 
+bool SaysMoreThanNames(zqTextPieces text) {
+  const auto saysMore = [](const zqTextLine* line) {
+    return IsPhrase(*line) || TellsContact(View(WideTextOf(*line)));
+  };
+  return 2 * std::ranges::count_if(text, saysMore) > std::ssize(text);
+}
+
 bool HasTitleOfItsOwn(zqTextPieces text) {
   if (text.size() < 2 || EndsWithStop(View(Trimmed(WideTextOf(*text.front()))))) return false;
   const zqTextRun *const title = FirstRunOf(*text.front()), *const last = FirstRunOf(*text.back());

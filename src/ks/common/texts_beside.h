@@ -18,6 +18,9 @@ bool AreInRow(zqTextLine& a, zqTextLine& b);
 bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts);
 /// Whether a sentence of some words goes on from one line to the next.
 bool IsRunningText(zqTextPieces text);
+/// Whether most lines say something by themselves, or where somebody is reached. Where they are single words,
+/// as the days of opening hours, what stands beside each belongs to it.
+bool SaysMoreThanNames(zqTextPieces text);
 /// Whether its first line is a title, in bold or larger letters than its last one.
 bool HasTitleOfItsOwn(zqTextPieces text);
 /// Whether it is running text below a title of its own.

@@ -360,8 +360,8 @@ TEST_F(DocStructure, ASubtitleHeadsNothing) {
 
 TEST_F(DocStructure, APlainTitleBelowThatOfTheDocumentHeadsAPart) {
   Add("Harbours of Tomorrow", {"Serif-Bold", 24});
-  for (const char* title : {"Boats", "Cranes"}) {
-    Add(title, {.size = 14});
+  for (const auto& [title, size] : {std::pair("Boats", 14.0f), {"Cranes", 14.04f}}) {
+    Add(title, {.size = size});
     Add("text");
   }
   EXPECT_EQ(Analyse(), "Part[H1:Harbours Sect[H2:Boats P:text] Sect[H2:Cranes P:text]]");

@@ -273,6 +273,17 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
   const std::set<const Text*> running = FindRunningPieces(singles);
   const zqSaidNames names(HeardTexts(0, m_pages.size()));
   zqSaidNames withHeads = names;
+  std::map<std::wstring, size_t> headsWith;  // a piece
+  size_t parted = 0;                         // heads that have pieces
+  for (const Single& single : singles) {
+    if (single.text->record->m_pieces.empty()) continue;
+    ++parted;
+    for (const zqRunningWords& piece : zqRunningPieces(*single.text->record)) ++headsWith[piece.letters];
+  }
+  // The name of the document is in nearly all of them, that of an author in some.
+  const auto isCommon = [&](const zqRunningWords& piece) {
+    return 4 * headsWith[piece.letters] > 3 * parted;
+  };
   std::vector<size_t> said;
   std::set<std::wstring> sections;
   for (const Page& page : m_pages) {
@@ -315,7 +326,10 @@ void zqRunningTexts::FindNames(std::vector<Single>& singles, const std::vector<z
     texts.push_back(single.text);
     // Of two that say the same the second would be silent.
     single.text->record->m_runs = !isText && running.contains(single.text) && heard.insert(text.words).second;
-    if (single.text->record->m_runs) withHeads.Add(*text.record);
+    if (!single.text->record->m_runs || text.record->m_pieces.empty()) continue;
+    const std::vector<zqRunningWords> pieces = zqRunningPieces(*text.record);
+    for (size_t i = 0; i < pieces.size(); ++i)
+      if (isCommon(pieces[i])) withHeads.Add(text.record->m_pieces[i]);
   }
   for (Text* text : texts) text->side = kNoSide;
 }
@@ -501,12 +515,13 @@ bool zqRunningTexts::IsAmidSentence(size_t page) const {
                                     View(text(m_pages[page].texts)));
 }
 
-/// The same of a paragraph. A full line without a stop goes on on the next page, also with a name or a noun.
+/// The same of a paragraph. A full line without a stop goes on on the next page, also with a name or a noun,
+/// but not the title on a cover.
 bool zqRunningTexts::IsAmidParagraph(size_t page) const {
   const auto texts = std::views::reverse(m_pages[page - 1].texts);
   const auto last = std::ranges::find_if(texts, &Text::IsHeard);
-  return IsAmidSentence(page) ||
-         (last != texts.end() && last->record->m_lastLineOpen && last->record->m_lastLineFull);
+  return IsAmidSentence(page) || (last != texts.end() && !IsSetAsHeading(*last) &&
+                                  last->record->m_lastLineOpen && last->record->m_lastLineFull);
 }
 
 std::vector<zqRunningTexts::First> zqRunningTexts::FindFirstNames(const PartHeads& heads) {
@@ -540,9 +555,12 @@ std::vector<zqRunningTexts::First> zqRunningTexts::FindFirstNames(const PartHead
       if (!isAll && text.side == kFoot && text.countsOn) continue;
       const auto [last, isFirst] =
           lastPages.try_emplace(tellsPart ? KeyOf(text, text.numbers) : text.words, number);
-      if ((isFirst || number > last->second + kReach) && !(tellsPart && IsAmidSentence(number)))
-        firsts.push_back({number, &text, namesDocument && number > 0 ? LastLike(text) : &text,
-                          number > 0 && isName && (isOfDocument || IsAmidParagraph(number))});
+      if ((isFirst || number > last->second + kReach) && !(tellsPart && IsAmidSentence(number))) {
+        Text* const end = namesDocument && number > 0 ? LastLike(text) : &text;
+        const bool isOfAll = namesDocument && !NamesPart(text, *end);
+        firsts.push_back({number, &text, isOfAll ? end : &text,
+                          number > 0 && isName && (isOfAll || IsAmidParagraph(number))});
+      }
       last->second = number;
     }
   }
@@ -559,6 +577,19 @@ zqRunningTexts::Text* zqRunningTexts::LastLike(Text& text) {
     }
   }
   return last;
+}
+
+/// Whether other heads stand in the place of this one before the first page that has it, or behind the last:
+/// it names one of a few chapters.
+bool zqRunningTexts::NamesPart(const Text& first, const Text& last) const {
+  const auto hasOther = [&](int64_t number) {
+    return number >= 0 && number < std::ssize(m_pages) &&
+           std::ranges::any_of(m_pages[static_cast<size_t>(number)].texts, [&](const Text& other) {
+             return other.side == first.side && other.letters > 0 && other.recurs &&
+                    other.words != first.words && AreClose(other.place, first.place);
+           });
+  };
+  return hasOther(int64_t{first.record->m_page} - 1) || hasOther(int64_t{last.record->m_page} + 1);
 }
 
 /// What only a running head says is heard where it stands first if a part begins there, or the document. So

@@ -85,7 +85,7 @@ class zqRunningTexts {
     size_t mostLetters = 0;          ///< that one of these has between its heads and feet
     std::map<float, size_t> within;  ///< how often in the midst of a page, by their size
     size_t running = 0;              ///< how many run
-    zqSegm place;                    ///< where those stand
+    zqSegm place;  ///< where those stand
   };
   /// A text at the edge of its page that recurs nowhere.
   struct Single {
@@ -122,6 +122,7 @@ class zqRunningTexts {
   bool IsAmidParagraph(size_t page) const;
   std::vector<First> FindFirstNames(const PartHeads& heads);
   Text* LastLike(Text& text);
+  bool NamesPart(const Text& first, const Text& last) const;
   void KeepFirstNames();
   void KeepFeetOnce();
 

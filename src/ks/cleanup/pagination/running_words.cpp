@@ -173,10 +173,12 @@ bool zqSaidNames::HoldPieceOf(const zqPGData& head) const {
 }
 
 void zqSaidNames::Add(const zqPGData& head) {
-  for (const zqKeptText& piece : head.m_pieces) {
-    const std::wstring letters = LettersOf(View(piece.Get()));
-    if (!letters.empty()) m_titles.push_back(letters);
-  }
+  for (const zqKeptText& piece : head.m_pieces) Add(piece);
+}
+
+void zqSaidNames::Add(const zqKeptText& piece) {
+  const std::wstring letters = LettersOf(View(piece.Get()));
+  if (!letters.empty()) m_titles.push_back(letters);
 }
 
 bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {

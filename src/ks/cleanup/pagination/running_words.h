@@ -42,6 +42,7 @@ class zqSaidNames {
   bool HoldPieceOf(const zqPGData& head) const;
   /// The parts of a head that has been heard are names, too.
   void Add(const zqPGData& head);
+  void Add(const zqKeptText& piece);
 
  private:
   bool Begins(const std::wstring& name) const;

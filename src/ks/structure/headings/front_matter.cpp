@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr float kHardlyLarger = 0.4f;  // points
+
 /// The first page that has text; one without a number when there is none.
 zqParagraphIndex::Page FirstPage(const zqDocSurvey& doc) {
   const auto page = std::ranges::find_if(doc.index.Pages(), &zqParagraphIndex::Page::first);
@@ -49,7 +51,6 @@ bool NamesOwner(const zqDocSurvey& doc, uint32_t slot) {
 
 /// Whether the first page has nothing but titles, names and remarks in larger type than the text has.
 bool IsCover(const zqDocSurvey& doc) {
-  constexpr float kHardlyLarger = 0.4f;  // points
   const zqParagraphIndex::Page page = FirstPage(doc);
   if (page.first == 0 || doc.index.NextSlot(page.last) == 0) return false;
   for (uint32_t slot = page.first; slot <= page.last; ++slot) {
@@ -278,8 +279,8 @@ void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   // article's.
   const auto isSubtitle = [&](const zqDocStructure& heading) {
     const zqPGData* const next = doc.index.NextPGData(heading.m_slot);
-    return IsPlain(heading) && heading.Font().vSize < smallest && !IsInCapitals(*heading.m_pgData) &&
-           SeriesLabelOf(*heading.m_pgData).count.empty() &&
+    return IsPlain(heading) && heading.Font().vSize + kHardlyLarger < smallest &&
+           !IsInCapitals(*heading.m_pgData) && SeriesLabelOf(*heading.m_pgData).count.empty() &&
            (next == nullptr || !IsDay(View(next->m_unicode.Get())));
   };
   const zqDocStructure* below = nullptr;

@@ -22,6 +22,7 @@
 #include "ks/tables/heads/cell_looks.h"
 #include "model/artifact.h"
 #include "model/form_xobj.h"
+#include "model/graphic.h"
 #include "model/image.h"
 #include "model/paragraph.h"
 #include "model/table.h"
@@ -306,6 +307,7 @@ void GetPlace(const zqContainer& object, zqDgmData& record) {
 std::vector<size_t> LooksIn(zqCSO& figure) {
   std::vector<size_t> looks;
   const zqCSO* const page = figure.GetMy(zqTypePage);
+  constexpr int32_t kPartOfPage = 8;  // as high or as wide as a small drawing
   bool isDrawn = false, hasGround = false;
   const auto add = [&looks](std::initializer_list<int64_t> parts) {
     size_t look = 1;
@@ -333,9 +335,11 @@ std::vector<size_t> LooksIn(zqCSO& figure) {
     // The boxes and rules of the text on it may have come to it, to be painted in their order.
     if (hasGround && leaf->IsOfType(zqAnyRule | zqTypeRect)) continue;
     hasGround |= isGround;
-    const int32_t source = isGround  ? static_cast<const zqFormXObj*>(leaf)->m_source
-                           : isImage ? static_cast<const zqImage*>(leaf)->m_source
-                                     : 0;
+    const bool isLarge =
+        page != nullptr && kPartOfPage * ShorterSide(leaf->m_visRect) > page->m_visRect.Height();
+    const int32_t source = isGround || (isForm && isLarge) ? static_cast<const zqFormXObj*>(leaf)->m_source
+                           : isImage                       ? static_cast<const zqImage*>(leaf)->m_source
+                                                           : 0;
     if (leaf->IsOfType(zqTypeAnnot) || ((isGround || isImage) && source == 0)) return {};
     // The bars of two charts differ in little but their size.
     constexpr int32_t kSameSize = 8;  // units
@@ -343,6 +347,10 @@ std::vector<size_t> LooksIn(zqCSO& figure) {
     add({leaf->m_type, source, isImage ? 0 : place.Width() / kSameSize,
          isImage ? 0 : place.Height() / kSameSize, shade(leaf->m_fillColor), shade(leaf->m_strokeColor)});
     isDrawn = true;
+    // The curves of two charts may fill the same room.
+    if (!isLarge || !leaf->IsOfType(zqAnyPath)) continue;
+    for (const int32_t point : static_cast<const zqGraphic*>(leaf)->m_data)
+      looks.back() = looks.back() * 31 + static_cast<uint32_t>(point);
   }
   return isDrawn ? looks : std::vector<size_t>();
 }

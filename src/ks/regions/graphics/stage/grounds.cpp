@@ -47,23 +47,32 @@ bool IsFrameOfText(const zqRegionPage& page, const zqGraphicElem& element, const
          3;
 }
 
+constexpr int32_t kHighest = 4;  // lines, of what is flat
+
 /// Whether something flat reaches along all of the text, from one side to the other.
 bool RunsAlongText(const zqRegionPage& page, const zqRect& drawn) {
-  constexpr int32_t kHighest = 4;  // lines
   const bool horizontal = drawn.Width() > drawn.Height();
   return ShorterSide(drawn) <= int64_t{kHighest} * page.avgLineSize &&
          segm::Covers(ExtentAlong(drawn, horizontal), ExtentAlong(page.textRect, horizontal));
 }
 
 /// The pieces of a frame that is drawn side by side round all text; none where less than three sides have
-/// one.
+/// one. The strokes of a drawing round its only label do not keep to the sides.
 std::set<const zqGraphicElem*> PiecesOfFrame(const zqRegionPage& page) {
+  const zqRect& text = page.textRect;
   std::set<const zqGraphicElem*> pieces;
-  std::set<int> sides;
+  zqRect frame;
   for (const zqGraphicElem& element : Principals(page)) {
-    const zqRect &own = element.rect, &text = page.textRect;
+    const zqRect& own = element.rect;
     if (!element.cso->IsOfType(zqAnyPath) || RectsOverlap(own, text) || !RunsAlongText(page, own)) continue;
     pieces.insert(&element);
+    frame.Enclose(own);
+  }
+  const zqRect inner = Inflated(frame, -kHighest * page.avgLineSize);
+  std::erase_if(pieces, [&](const zqGraphicElem* piece) { return RectsOverlap(piece->rect, inner); });
+  std::set<int> sides;
+  for (const zqGraphicElem* piece : pieces) {
+    const zqRect& own = piece->rect;
     sides.insert(own.bottom < text.top ? 0 : own.top > text.bottom ? 1 : own.right < text.left ? 2 : 3);
   }
   return sides.size() < 3 ? std::set<const zqGraphicElem*>() : pieces;

@@ -23,16 +23,17 @@ std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = null
   return text;
 }
 
-/// Whether a text says more than the number of a page at its end, and no dots lead to that.
-bool EndsWordsInNumber(std::string_view text) {
-  constexpr uint8_t kAround = zqCharSpace | zqCharPunct;
+/// Whether a text goes from one number to another, and no dots lead to that. Behind words alone it is that of
+/// a page.
+bool EndsRange(std::string_view text) {
   std::string number;
-  return HasPageNumber(text, number) && number != TrimStart(TrimEnd(text, kAround), kAround) &&
-         !Contains(text, "..") && !Contains(text, ". .");
+  return HasPageNumber(text, number) &&
+         std::ranges::any_of(text.substr(0, text.rfind(number)), IsAsciiDigit) && !Contains(text, "..") &&
+         !Contains(text, ". .");
 }
 
 /// A table may end its rows in rising numbers as a contents does, but there a number stands before the last,
-/// or words behind others, as "9 to 12" beside "Monday", and here the entry.
+/// or a name, as "Monday" before "9 to 12", and here the entry.
 bool EndsInValues(const zqWSTLine& row) {
   if (row.lines.size() < 2) return false;
   const std::span before = std::span(row.lines).first(row.lines.size() - 1);
@@ -40,7 +41,7 @@ bool EndsInValues(const zqWSTLine& row) {
     return KindOf(text.text, true) == zqTextKind::kWords && !HasPageNumber(text.text);
   };
   return KindOf(before.back().text, false) != zqTextKind::kWords ||
-         (EndsWordsInNumber(row.lines.back().text) && std::ranges::any_of(before, isWords));
+         (EndsRange(row.lines.back().text) && std::ranges::any_of(before, isWords));
 }
 
 /// How many tenths of so many rows are most of them.

@@ -270,7 +270,11 @@ bool HoldsTexts(const PartialTable& table, int32_t row) {
     wrapped &= text.size() < 2 || IsWrapped(text, *cell);
   }
   // In a table that rules part into groups, cells may be written one after the other, too.
-  const bool areBoxes = table.grid.GetNumbOfRows() == 1 && AreWrittenByCells(texts);
+  const auto saysMore = [](const std::vector<zqTextLine*>& text) {
+    return text.size() < 2 || SaysMoreThanNames(text);
+  };
+  const bool areBoxes =
+      table.grid.GetNumbOfRows() == 1 && std::ranges::all_of(texts, saysMore) && AreWrittenByCells(texts);
   return areBoxes || (wrapped && HoldRunningTexts(texts));
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 
 namespace wst {
 
@@ -18,6 +19,8 @@ bool Block::HasRows() const {
   const auto several = std::ranges::count_if(rows, [](const zqWSTLine& row) { return row.lines.size() > 1; });
   return several >= kFewest && 2 * several > std::ssize(rows);
 }
+
+bool Block::SaysMoreThanNames() const { return Rows() > 1 && ::SaysMoreThanNames(lines); }
 
 bool Block::HasWord() const {
   return std::ranges::any_of(lines,

@@ -19,6 +19,8 @@ struct Block {
   /// Whether most of its rows have several cells.
   bool HasRows() const;
   bool HasWord() const;
+  /// In several rows.
+  bool SaysMoreThanNames() const;
 };
 
 /// What stands in these columns of some bands, a text to a column.

@@ -27,13 +27,6 @@ std::span<zqTextLine* const> BodyOf(const Block& block) { return std::span(block
 
 bool IsContact(const zqTextLine* line) { return TellsContact(View(WideTextOf(*line))); }
 
-/// Where the lines of one are single words, as the days of opening hours, what stands beside each belongs to
-/// it.
-bool SaysMoreThanNames(const Block& block) {
-  const auto saysMore = [](const zqTextLine* line) { return IsPhrase(*line) || IsContact(line); };
-  return block.Rows() > 1 && 2 * std::ranges::count_if(block.lines, saysMore) > std::ssize(block.lines);
-}
-
 /// Whether it tells where somebody is reached, amid other lines or in several ways. A column of a table has
 /// one way, and nothing else.
 bool HasContact(const Block& block) {
@@ -114,7 +107,7 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   for (const Block& block : blocks) bodies.emplace_back(BodyOf(block).begin(), BodyOf(block).end());
   // Their titles may have been written together.
   if (!AreWrittenInTurn(texts) && !AreWrittenInTurn(bodies)) return false;
-  const bool sayMore = std::ranges::all_of(blocks, SaysMoreThanNames);
+  const bool sayMore = std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
   if (tablesAreFound) return AreCentred(blocks) || sayMore;
   if (sayMore && std::ranges::any_of(blocks, HasContact)) return true;
   const auto running =

@@ -52,7 +52,7 @@ std::vector<Block> TablesWritten(Bands bands) {
                                !IsColumnOf(text, table));
   };
   const auto isText = [&](const Block& text) {
-    return text.Rows() > 1 && text.Rows() == std::ssize(text.lines) && text.HasWord() &&
+    return text.SaysMoreThanNames() && text.Rows() == std::ssize(text.lines) && text.HasWord() &&
            std::ranges::all_of(whole, [&](const Block& table) { return isApart(text, table); });
   };
   for (size_t i = 0; i < blocks.size(); ++i)
