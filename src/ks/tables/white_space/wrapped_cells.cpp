@@ -71,11 +71,17 @@ std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
     const auto stepTo = [&](size_t row) { return BaselineOf(rows[row]) - BaselineOf(rows[row - 1]); };
     // A note below all dishes may look like what is said of the last one, but stands apart.
     const auto standsApart = [&](size_t row) { return 2 * stepTo(row) > 3 * stepTo(name + 1); };
+    const auto runsOn = [&](const zqWSTLine& row) {
+      return std::ranges::count_if(rows[name].lines, [&](const zqWSTText& cell) {
+               return Overlap(cell.rect.XProj(), row.bounds.XProj());
+             }) > 1;
+    };
     while (end < rows.size() && saysMore(end) && !standsApart(end)) ++end;
     if (end == name + 1) continue;
     const bool isLast = end == rows.size();
-    // Below the last row, the distance to the one before tells as well.
-    if (isLast && !told && name == 0) continue;
+    // Below the last row, the distance to the one before tells as well. But what runs on below its other
+    // cells, as no row before shows, is a text behind the table.
+    if (isLast && !told && (name == 0 || std::ranges::any_of(rows.subspan(name + 1), runsOn))) continue;
     if (!(isLast && told) && stepTo(name + 1) >= stepTo(isLast ? name : end)) continue;
     if (!told && (isLast || rows[end].lines.size() > 1)) told = &rows[name + 1].lines[0];
     if (told) std::fill(details.begin() + name + 1, details.begin() + end, true);

@@ -12,7 +12,8 @@ bool BreaksWord(const zqWSTText* line, const zqWSTText* next);
 
 /// Tells of each line whether it says more of the row above it, as below the name and price of a dish stands
 /// what it is made of: alone, in a smaller or lighter type than the name, and closer to it than to the next
-/// row. Below the last row it looks like another one, or is closer than the row before.
+/// row. Below the last row it looks like another one, or is closer than the row before and stays below the
+/// name.
 std::vector<bool> FindDetails(std::span<const zqWSTLine> rows);
 /// Where the rows of a table end with what says more of the last one.
 int32_t EndWithDetails(std::span<const zqWSTLine> matrix, int32_t first, int32_t end);
