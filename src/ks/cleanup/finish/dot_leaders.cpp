@@ -9,6 +9,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/win_ansi.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/cleanup/finish/rows_to_write_on.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
@@ -114,5 +115,6 @@ bool zqRemoveDotLeaders::Process(zqCSO* page) {
     if (artifact == nullptr || !zqMoveKids(*span, *artifact) || !zqCSO::Delete(span, true))
       return SetError(zqStatusNoMemory);
   }
+  zqTellRowsToWriteOn(*page);
   return true;
 }

@@ -201,12 +201,12 @@ std::vector<zqGap> GapsAt(const zqRulesInText& text, const std::vector<zqRect>& 
 }  // namespace
 
 std::vector<zqGap> zqGapsOf(zqCSO& page) {
-  const std::vector<zqRect> rules = Drawings(page).FreeRules();
+  const std::vector<zqRect> rules = zqFreeRules(page);
   return rules.empty() ? std::vector<zqGap>() : GapsAt(zqRulesInText(page), rules);
 }
 
 bool zqTellGaps(zqCSO& page) {
-  const std::vector<zqRect> rules = Drawings(page).FreeRules();
+  const std::vector<zqRect> rules = zqFreeRules(page);
   if (rules.empty()) return true;
   if (!PartAtGaps(zqRulesInText(page), rules)) return false;
   const zqRulesInText text(page);
@@ -219,3 +219,5 @@ bool zqTellGaps(zqCSO& page) {
   }
   return true;
 }
+
+std::vector<zqRect> zqFreeRules(zqCSO& page) { return Drawings(page).FreeRules(); }
