@@ -11,6 +11,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/captions/place_captions.h"
+#include "model/annot.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 
@@ -31,8 +32,10 @@ bool zqCleanUpObjects::OrderBySerialNum(zqCSO* figure) {
   return true;
 }
 
-/// Its drawings become decoration. What held nothing else goes with it.
+/// Its drawings become decoration, and its fields stay on the page. What held nothing else goes with it.
 bool zqCleanUpObjects::Silence(zqCSO& page, zqFigure& figure) {
+  for (zqCSO* field : zqCollectAll(figure, zqTypeAnnot))
+    if (!figure.InsertBefore(field)) return SetError(zqStatusNoMemory);
   zqArtifact* const artifact = zqLeadingArtifact(page, zqArtLayout);
   if (artifact == nullptr || !zqMoveKids(figure, *artifact)) return SetError(zqStatusNoMemory);
   zqCSO* empty = &figure;
@@ -91,9 +94,11 @@ bool zqCleanUpObjects::CleanUpFigures(zqCSO* page) {
   // Those in the cells of a table, too. On a page without text they are all there is, and a form's lines may
   // be filled in later.
   const bool hasText = !zqRunsOf(*page, zqTypeArtifact).empty();
+  std::vector<zqCSO*> fields = zqCollect(*page, zqTypeAnnot);
+  std::erase_if(fields, [](const zqCSO* annot) { return !static_cast<const zqAnnot*>(annot)->IsWidget(); });
   for (zqCSO* object : hasText ? zqCollectAll(*page, zqTypeFigure) : std::vector<zqCSO*>()) {
     auto& figure = static_cast<zqFigure&>(*object);
-    if (!figure.HasDirectKey(zqKeyAny) && !NameSign(*page, figure) && !SaysSomething(*page, figure) &&
+    if (!figure.HasDirectKey(zqKeyAny) && !NameSign(*page, figure) && !SaysSomething(*page, fields, figure) &&
         !Silence(*page, figure))
       return false;
   }

@@ -72,7 +72,7 @@ bool IsArrow(zqCSO& figure, const std::vector<const zqCSO*>& drawn) {
 
 }  // namespace
 
-bool SaysSomething(zqCSO& page, zqCSO& figure) {
+bool SaysSomething(zqCSO& page, const std::vector<zqCSO*>& fields, zqCSO& figure) {
   constexpr int32_t kThinnest = zqUnitsPerInch / 18;  // four points, which are no letter
   constexpr int64_t kFlat = 16;                       // times as long as wide
   constexpr size_t kFewRules = 8;
@@ -86,11 +86,20 @@ bool SaysSomething(zqCSO& page, zqCSO& figure) {
     return std::ranges::any_of(*texts,
                                [&](const zqTextRun* run) { return shape.Contains(run->m_visRect, 90); });
   };
+  const auto isFrameOfField = [&](const zqCSO& shape) {
+    return shape.IsOfType(zqAnyPath) && std::ranges::any_of(fields, [&](const zqCSO* field) {
+             return shape.m_visRect.Contains(field->m_visRect, 90);
+           });
+  };
   for (zqCSO* leaf : zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine))) {
     if (leaf->IsOfType(zqTypeTextRun)) {
       if (Trimmed(WideTextOf(*leaf)).length() > 0) return true;
+    } else if (std::ranges::find(fields, leaf) != fields.end()) {
+      continue;  // it tells by itself what it is
     } else if (!leaf->IsOfType(zqAnyDrawing)) {
       return true;
+    } else if (isFrameOfField(*leaf)) {
+      frames.push_back(leaf->m_visRect);
     } else if (IsClosed(*leaf) && isBehindText(leaf->m_visRect)) {
       ++rules;  // the frame or the ground of a text that is read
       frames.push_back(leaf->m_visRect);
