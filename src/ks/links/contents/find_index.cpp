@@ -35,10 +35,13 @@ std::vector<WideWord> GetTLinePageNumbers(const WideText& text) {
   return numbers;
 }
 
-/// An exercise, a price, or part of a text that tells whom to call.
+/// An exercise, a price, or part of a text that tells whom to call or where somebody lives.
 bool IsNoEntry(const zqTextLine& line) {
+  const auto tellsPlace = [](std::wstring_view text) {
+    return HasTelephoneNumber(text) || HoldsAddress(text);
+  };
   return View(WideTextOf(line)).find_first_of(L"=\u20AC\u00A3") != std::wstring_view::npos ||
-         (line.Parent() != nullptr && HasTelephoneNumber(View(WideTextOf(*line.Parent()))));
+         (line.Parent() != nullptr && tellsPlace(View(WideTextOf(*line.Parent()))));
 }
 
 /// Rows of running text are long; those of an index are short unless they have leaders or stand in columns.
