@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -155,14 +157,34 @@ int32_t EndOfSheet(zqParagraph& paragraph) {
   return paragraph.End(&page->m_visRect) - (start - paragraph.Start(&page->m_visRect));
 }
 
+/// How far the text of this column reaches: to the end of the longest line on the page that begins where this
+/// text does, and ends before what stands beside it.
+int32_t EndOfColumn(zqParagraph& paragraph, std::span<const zqRect> page) {
+  if (paragraph.GetMy(zqTypeTableCell) != nullptr) return paragraph.End();
+  int32_t room = std::numeric_limits<int32_t>::max(), end = paragraph.End();
+  for (const zqRect& line : page) {
+    if (paragraph.Start(&line) >= paragraph.End() && paragraph.Before(&line) < paragraph.After() &&
+        paragraph.Before() < paragraph.After(&line))
+      room = std::min(room, paragraph.Start(&line));
+  }
+  for (const zqRect& line : page) {
+    const int64_t in = int64_t{paragraph.Start(&line)} - paragraph.Start();
+    if (3 * std::abs(in) <= paragraph.Block(&line) && paragraph.End(&line) <= room)
+      end = std::max(end, paragraph.End(&line));
+  }
+  return end;
+}
+
 /// Where each line from the second on begins an entry of its own, as in the list of what a dish needs: most
 /// of the lines were finished before the longest of them was full, or each begins with a number. Those of a
 /// verse or an address go on in a small letter or after a comma now and then. Where all begin with capitals
 /// and no sentence ends, as in the points of a slide, a few that were finished are enough; then a line goes
 /// on that stands closer than others, or fills the sheet. Behind a tab, as after "Copies to:", one that was
-/// finished tells that none fills its line. Empty where lines are no entries.
+/// finished tells that none fills its line. In a narrow column, all are entries where it had room for the
+/// next one behind each. Empty where lines are no entries.
 std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines,
-                                     const std::vector<Reference>& places, int64_t wide, int32_t fewest) {
+                                     const std::vector<Reference>& places, int64_t wide, int32_t fewest,
+                                     int32_t columnEnd) {
   if (IsCentred(paragraph, lines)) return {};
   zqRect flow;
   paragraph.GetThreadRect(flow);
@@ -171,11 +193,13 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
   int32_t finished = 0, numbered = 0, others = 0;
   bool wraps = false;  // and a full line need not be finished, unless it and the next one begin alike
   bool hasSentences = EndsWithStop(View(WideTextOf(*lines.back())));
+  bool areBroken = std::ssize(lines) > fewest;  // though the column has room for what follows
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
     const bool mayGoOn = MayGoOn(line, next);
     const bool isFull = !EndsEarly(line, next, paragraph.End(&flow));
-    if (isFull && lines.size() == 2) return {};  // with no others to tell whether it goes on
+    const zqTmpStr<wchar_t> text = WideTextOf(line), nextText = Trimmed(WideTextOf(next));
+    areBroken = areBroken && !EndsWithCommonWord(View(text)) && EndsEarly(line, next, columnEnd);
     wraps |= isFull && mayGoOn;
     const bool isNumbered =
         (BeginsWithNumber(line) && BeginsWithNumber(next) && !GoesOnWithNumber(line, next)) ||
@@ -196,11 +220,13 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     const bool isShort = 2 * (int64_t{paragraph.End(&line.m_visRect)} - paragraph.Start(&flow)) <
                              int64_t{RoomEnd(line, paragraph.End(&flow))} - paragraph.Start(&flow) &&
                          !IsJustified(line);
-    const zqTmpStr<wchar_t> text = WideTextOf(line), nextText = Trimmed(WideTextOf(next));
     hasSentences |= mayGoOn || nextText.length() == 0 || CaseOf(nextText[0]) != zqLetterCase::kCapital ||
                     EndsWithStop(View(text)) || RemarkGoesOn(View(text), View(nextText));
+    const bool areEntries = areBroken && !hasSentences;
+    if (isFull && lines.size() == 2 && !areEntries) return {};  // with no others to tell whether it goes on
     ++(!mayGoOn && (isNumbered || isShort || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
+  if (areBroken && !hasSentences) return std::vector<bool>(lines.size(), true);
   const bool arePoints = finished <= others;
   if ((finished < fewest && (numbered == 0 || arePoints)) || (arePoints && hasSentences)) return {};
   const auto isPoint = [&](size_t i) {
@@ -401,7 +427,10 @@ zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMas
 bool zqSplitLeadParagraphs::Initialize(zqCSO* page) {
   m_leading.Measure(*page);
   m_counted.Collect(*page);
-  m_textSize = SizeOfText(zqCollect<zqTextLine>(*page, zqTypeTextLine));
+  const auto lines = zqCollect<zqTextLine>(*page, zqTypeTextLine);
+  m_textSize = SizeOfText(lines);
+  m_page.clear();
+  for (const zqTextLine* line : lines) m_page.push_back(line->m_visRect);
   return true;
 }
 
@@ -417,8 +446,8 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
   const EntryEnds ends(*paragraph, lines, places, distances, m_leading);
   std::vector<bool> entries = FindHangingEntries(*paragraph, lines);
   if (entries.empty()) {
-    entries =
-        FindEntriesOfALine(*paragraph, lines, places, distances.wide, FewestFinished(lines, m_textSize));
+    entries = FindEntriesOfALine(*paragraph, lines, places, distances.wide, FewestFinished(lines, m_textSize),
+                                 EndOfColumn(*paragraph, m_page));
     AddTerms(lines, entries);
   }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "ks/text/paragraphs/counted_texts.h"
 #include "ks/text/paragraphs/paragraph_ks.h"
 #include "ks/text/paragraphs/sentence_leading.h"
@@ -15,5 +17,6 @@ class zqSplitLeadParagraphs : public zqParagraphKS {
  private:
   zqSentenceLeading m_leading;
   zqCountedTexts m_counted;
-  float m_textSize = 0;  ///< on the page
+  float m_textSize = 0;        ///< on the page
+  std::vector<zqRect> m_page;  ///< the places of its lines
 };
