@@ -217,6 +217,24 @@ INSTANTIATE_TEST_SUITE_P(
                                  {"3.1 Ice", 13}},
                                 "12112"}));
 
+class TitleOfAll : public DocStructure, public testing::WithParamInterface<SizedTitles> {};
+TEST_P(TitleOfAll, StandsAboveThePartsThatAreHardlySmaller) {
+  for (const auto& [title, size] : GetParam().titles) {
+    Add(title, {"Serif-Bold", size});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), GetParam().levels);
+}
+INSTANTIATE_TEST_SUITE_P(
+    All, TitleOfAll,
+    testing::Values(SizedTitles{{{"Boat Club", 14}, {"Agenda", 13}, {"Decisions", 13}}, "122"},
+                    SizedTitles{{{"BOAT CLUB", 13}, {"1. Agenda", 13}, {"2. Decisions", 13}}, "122"},
+                    SizedTitles{{{"Boats", 13}, {"Cranes", 13}, {"Ladders", 13}}, "111"},
+                    SizedTitles{{{"Port of Seaton", 14}, {"Boats", 13}}, "11"},
+                    SizedTitles{{{"Boats", 13}, {"Cranes", 14}, {"Ladders", 14}}, "111"}));
+
 TEST_F(DocStructure, PapersSetTheirHeadingsInSmallCapitalsAndItalics) {
   constexpr Style kPlain{}, kItalics{"Serif-Italic"};
   for (const auto& [title, style] : {std::pair("I. METHODS", kPlain),
@@ -1606,7 +1624,7 @@ TEST_F(DocStructure, AuthorsAndDatesBelowTheTitleHeadNothing) {
     Add("text");
   }
   Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), "11212");
+  EXPECT_EQ(HeadingLevelsFound(), "12323");
 }
 
 TEST_F(DocStructure, HeadingsSeldomWrap) {

@@ -8,12 +8,6 @@
 
 namespace {
 
-/// "§ 1 Name" and "Agenda:" head a part.
-bool HeadsPart(const zqPGData& heading) {
-  return !SeriesLabelOf(heading).count.empty() || CheckSecNum(GetFirstWord(heading.m_text)) ||
-         *Trimmed(heading.m_unicode.Get()).LastChar() == L':';
-}
-
 /// Each line of a title may say something of its own, however many there are. In display type it may be a
 /// whole sentence.
 bool MayNameDocument(const zqPGData& record, float sizeOfText) {
@@ -34,6 +28,11 @@ bool IsMoreProminent(const zqPGData& line, const zqPGData& other) {
 }
 
 }  // namespace
+
+bool HeadsPart(const zqPGData& heading) {
+  return !SeriesLabelOf(heading).count.empty() || CheckSecNum(GetFirstWord(heading.m_text)) ||
+         *Trimmed(heading.m_unicode.Get()).LastChar() == L':';
+}
 
 uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
   constexpr size_t kMostLines = 8;

@@ -12,6 +12,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/headings/document_title.h"
 #include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/numbering.h"
@@ -266,6 +267,25 @@ void RankHeadings(std::vector<RankedHeading>& headings) {
   }
 }
 
+/// What the document begins with names all of it when it is alone of its kind, none is larger, and titles
+/// that look alike would be level with it, however little they lack. A single one may be the title below a
+/// letterhead.
+bool NamesDocument(const RankedHeading& first, const zqParagraphIndex& index,
+                   const std::vector<RankedHeading>& headings) {
+  const zqPGData* const title = index.RecordOf(*first.paragraph);
+  if (title == nullptr || first.depth != 1 || HeadsPart(*title)) return false;
+  std::set<zqTitleLooks::Look> level;
+  bool hasParts = false;
+  for (const RankedHeading& heading : headings) {
+    const zqPGData* const other = index.RecordOf(*heading.paragraph);
+    if (other == nullptr || other == title) continue;
+    const zqTitleLooks::Look look = zqTitleLooks::LookOf(*other);
+    if (other->m_font.vSize > title->m_font.vSize || look == zqTitleLooks::LookOf(*title)) return false;
+    if (heading.type == first.type && heading.depth == first.depth) hasParts |= !level.insert(look).second;
+  }
+  return hasParts;
+}
+
 /// Who finds the way by headings takes a missing level for a missed heading. So the levels that occur are
 /// numbered from 1: a heading stands one below the nearest before it that ranks higher, and headings of one
 /// rank below the same one have the same level. The look of a title that was known by its place says nothing
@@ -305,8 +325,9 @@ void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO&
   using Rank = std::pair<zqTextType, int32_t>;
   std::vector<Rank> open;  // the heading and those that it stands below, highest first
   for (const RankedHeading& heading : headings) {
-    const bool isSlideTitle = slideTitles.contains(index.RecordOf(*heading.paragraph));
-    const Rank rank = isSlideTitle ? Rank{} : Rank{heading.type, heading.depth};
+    const bool isHighest = slideTitles.contains(index.RecordOf(*heading.paragraph)) ||
+                           (&heading == &headings.front() && NamesDocument(heading, index, headings));
+    const Rank rank = isHighest ? Rank{} : Rank{heading.type, heading.depth};
     while (!open.empty() && open.back() >= rank) open.pop_back();
     open.push_back(rank);
     const auto level = static_cast<int32_t>(open.size());
