@@ -364,6 +364,13 @@ TEST_F(DocStructure, WhoWroteItStandsAboveTheDay) {
   EXPECT_EQ(Analyse(), "Part[H1:Harbours P:Anna P:4 Sect[H2:Abstract P:text] Sect[H2:Costs P:text]]");
 }
 
+TEST_F(DocStructure, TheOnlyTitleBelowThatOfAllHeadsItsText) {
+  Add("Summary", {.size = 18});
+  Add("Members of the board", {.size = 14});
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Summary Sect[H2:Members P:text]]");
+}
+
 // A title of a part may stand there, too, but others look like it.
 TEST_F(DocStructure, ASubtitleHeadsNothing) {
   Add("Harbours of Tomorrow", {"Serif-Bold", 24});

@@ -271,16 +271,17 @@ void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
     if (!IsDate(doc, *heading)) size = std::max(size, heading->Font().vSize);
   }
   if (size == 0) return;
+  const auto* const part = NextEntry(front.headings.back());
   float smallest = INFINITY;  // of the plain titles behind them
-  for (const auto* c = NextEntry(front.headings.back()); c != nullptr; c = NextEntry(c)) {
+  for (const auto* c = part; c != nullptr; c = NextEntry(c)) {
     if (IsPlain(*c)) smallest = std::min(smallest, c->Font().vSize);
   }
   // Where all titles of parts are heavier or larger, a plain line is none. Above a day it may be an
   // article's.
   const auto isSubtitle = [&](const zqDocStructure& heading) {
     const zqPGData* const next = doc.index.NextPGData(heading.m_slot);
-    return IsPlain(heading) && heading.Font().vSize + kHardlyLarger < smallest &&
-           !IsInCapitals(*heading.m_pgData) && SeriesLabelOf(*heading.m_pgData).count.empty() &&
+    return part != nullptr && IsPlain(heading) && heading.Font().vSize + kHardlyLarger < smallest &&
+           !IsInCapitals(*heading.m_pgData) && CountingLabelOf(*heading.m_pgData).count.empty() &&
            (next == nullptr || !IsDay(View(next->m_unicode.Get())));
   };
   const zqDocStructure* below = nullptr;
