@@ -86,10 +86,14 @@ bool SaysSomething(zqCSO& page, const std::vector<zqCSO*>& fields, zqCSO& figure
     return std::ranges::any_of(*texts,
                                [&](const zqTextRun* run) { return shape.Contains(run->m_visRect, 90); });
   };
+  // Fields may stand on the parts of a map, too.
   const auto isFrameOfField = [&](const zqCSO& shape) {
-    return shape.IsOfType(zqAnyPath) && std::ranges::any_of(fields, [&](const zqCSO* field) {
-             return shape.m_visRect.Contains(field->m_visRect, 90);
-           });
+    if (!shape.IsOfType(zqAnyPath) || std::ranges::none_of(fields, [&](const zqCSO* field) {
+          return shape.m_visRect.Contains(field->m_visRect, 90);
+        }))
+      return false;
+    const auto& path = static_cast<const zqGraphic&>(shape);
+    return path.IsOfType(zqTypeRect) || IsFrame(path) || GoesRoundItsBox(path);
   };
   for (zqCSO* leaf : zqCollectAll(figure, ~(zqAnyContainer | zqTypeTextLine))) {
     if (leaf->IsOfType(zqTypeTextRun)) {

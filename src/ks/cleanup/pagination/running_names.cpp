@@ -580,7 +580,7 @@ zqRunningTexts::Text* zqRunningTexts::LastLike(Text& text) {
 }
 
 /// Whether other heads stand in the place of this one before the first page that has it, or behind the last:
-/// it names one of a few chapters.
+/// it names one of a few chapters. The page opposite may have heads of its own.
 bool zqRunningTexts::NamesPart(const Text& first, const Text& last) const {
   const auto hasOther = [&](int64_t number) {
     return number >= 0 && number < std::ssize(m_pages) &&
@@ -589,7 +589,7 @@ bool zqRunningTexts::NamesPart(const Text& first, const Text& last) const {
                     other.words != first.words && AreClose(other.place, first.place);
            });
   };
-  return hasOther(int64_t{first.record->m_page} - 1) || hasOther(int64_t{last.record->m_page} + 1);
+  return hasOther(int64_t{first.record->m_page} - 2) || hasOther(int64_t{last.record->m_page} + 2);
 }
 
 /// What only a running head says is heard where it stands first if a part begins there, or the document. So

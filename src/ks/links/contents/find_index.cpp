@@ -37,11 +37,13 @@ std::vector<WideWord> GetTLinePageNumbers(const WideText& text) {
 
 /// An exercise, a price, or part of a text that tells whom to call or where somebody lives.
 bool IsNoEntry(const zqTextLine& line) {
-  const auto tellsPlace = [](std::wstring_view text) {
-    return HasTelephoneNumber(text) || HoldsAddress(text);
+  constexpr uint32_t kMostLines = 6;  // of an address; "Anchor 1207" and "Boats 1310" may look like one
+  const auto tellsPlace = [](const zqCSO& text) {
+    const zqTmpStr<wchar_t> words = WideTextOf(text);
+    return HasTelephoneNumber(View(words)) || (text.NumKids() <= kMostLines && HoldsAddress(View(words)));
   };
   return View(WideTextOf(line)).find_first_of(L"=\u20AC\u00A3") != std::wstring_view::npos ||
-         (line.Parent() != nullptr && tellsPlace(View(WideTextOf(*line.Parent()))));
+         (line.Parent() != nullptr && tellsPlace(*line.Parent()));
 }
 
 /// Rows of running text are long; those of an index are short unless they have leaders or stand in columns.

@@ -292,7 +292,7 @@ bool NamesDocument(const RankedHeading& first, const zqParagraphIndex& index,
 /// of other headings.
 void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO& document) {
   std::vector<RankedHeading> headings;
-  bool followsHeading = false;
+  bool followsHeading = false, beginsWithText = false;
   for (zqCSO* object : zqCollect(document, zqTypeParagraph | zqAnyDiagram)) {
     if (object->IsOfType(zqAnyDiagram)) {
       const zqCSO* const holder = object->GetMy(zqTypeParagraph);
@@ -304,8 +304,11 @@ void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO&
     if (IsRunningHeadOrFoot(paragraph)) continue;
     const bool isHeading = type >= zqTextHeading1 && type <= zqTextHeading6;
     const bool follows = std::exchange(followsHeading, isHeading);
-    if (!isHeading) continue;
     const zqPGData* record = index.RecordOf(*paragraph);
+    // A letterhead may have a motto.
+    beginsWithText |=
+        headings.empty() && !isHeading && record != nullptr && LineCount(*record) > 1 && IsStatement(*record);
+    if (!isHeading) continue;
     if (record == title) record = nullptr;
     headings.push_back({paragraph, type, record, 0, follows});
   }
@@ -325,8 +328,9 @@ void CloseLevelGaps(const zqParagraphIndex& index, const zqPGData* title, zqCSO&
   using Rank = std::pair<zqTextType, int32_t>;
   std::vector<Rank> open;  // the heading and those that it stands below, highest first
   for (const RankedHeading& heading : headings) {
-    const bool isHighest = slideTitles.contains(index.RecordOf(*heading.paragraph)) ||
-                           (&heading == &headings.front() && NamesDocument(heading, index, headings));
+    const bool isHighest =
+        slideTitles.contains(index.RecordOf(*heading.paragraph)) ||
+        (!beginsWithText && &heading == &headings.front() && NamesDocument(heading, index, headings));
     const Rank rank = isHighest ? Rank{} : Rank{heading.type, heading.depth};
     while (!open.empty() && open.back() >= rank) open.pop_back();
     open.push_back(rank);

@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/finder/contents_page.h"
 
 #include "foundation/contents_titles.h"
+#include "ks/common/scripts.h"
 #include "ks/common/texts.h"
 #include "ks/links/page_number_util.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -23,13 +24,15 @@ std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = null
   return text;
 }
 
-/// Whether a text goes from one number to another, and no dots lead to that. Behind words alone it is that of
-/// a page.
-bool EndsRange(std::string_view text) {
+/// Whether a text goes from one number to another, or up to one, and no dots lead to that. Behind a name it
+/// is that of a page.
+bool EndsRange(const zqWSTText& end) {
+  const std::string_view text = end.text;
   std::string number;
-  return HasPageNumber(text, number) &&
-         std::ranges::any_of(text.substr(0, text.rfind(number)), IsAsciiDigit) && !Contains(text, "..") &&
-         !Contains(text, ". .");
+  if (!HasPageNumber(text, number) || Contains(text, "..") || Contains(text, ". .")) return false;
+  const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*end.line));
+  return std::ranges::any_of(text.substr(0, text.rfind(number)), IsAsciiDigit) ||
+         EndsWithCommonWord(View(words).substr(0, View(words).find_last_of(L' ')));
 }
 
 /// A table may end its rows in rising numbers as a contents does, but there a number stands before the last,
@@ -41,7 +44,7 @@ bool EndsInValues(const zqWSTLine& row) {
     return KindOf(text.text, true) == zqTextKind::kWords && !HasPageNumber(text.text);
   };
   return KindOf(before.back().text, false) != zqTextKind::kWords ||
-         (EndsRange(row.lines.back().text) && std::ranges::any_of(before, isWords));
+         (EndsRange(row.lines.back()) && std::ranges::any_of(before, isWords));
 }
 
 /// How many tenths of so many rows are most of them.
