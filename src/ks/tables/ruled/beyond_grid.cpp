@@ -17,6 +17,7 @@
 #include "ks/tables/ruled/day_plan.h"
 #include "ks/tables/table_content.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/page_rules.h"
 #include "model/graphic.h"
 #include "model/text_line.h"
 
@@ -45,6 +46,17 @@ int32_t StartOfRoomBeside(zqCSO& page, const zqRect& outer) {
     if (beam.IsUsable() && beam.vertical && !beam.IsMadeUp() && beam.rect.right < outer.left &&
         segm::Overlap(beam.rect.YProj(), outer.YProj()))
       start = std::max(start, beam.rect.right);
+  return start;
+}
+
+/// Where the room above the grid begins: below the next rule that runs on over all of its columns, as the
+/// last one of another table does. The heads of a group have one over theirs alone.
+int32_t StartOfRoomAbove(zqCSO& page, const zqRect& outer) {
+  constexpr int32_t kSameEnd = 10;  // units
+  int32_t start = VisibleRectOf(page).top;
+  for (const zqRect& rule : wst::zqPageRules().WholeRules())
+    if (rule.bottom < outer.top && segm::Covers(Inflated(rule, kSameEnd, 0).XProj(), outer.XProj()))
+      start = std::max(start, rule.bottom);
   return start;
 }
 
@@ -188,7 +200,7 @@ zqRect BarOverName(zqCSO& page, const zqTblPrototype& grid) {
 /// numbers.
 std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid, const zqRect& bar) {
   const zqRect& outer = grid.outerRect;
-  const zqRect above(VisibleRectOf(page).top, outer.top, outer.left, outer.right);
+  const zqRect above(StartOfRoomAbove(page, outer), outer.top, outer.left, outer.right);
   std::vector<zqCSO*> texts =
       zqObjectCache(ObjectsUnder(page, zqAnyText, zqTypePage)).In(bar.IsValid() ? bar : above, 50);
   const auto bottomOf = [](zqCSO* text) { return VisibleRectOf(*text).bottom; };
