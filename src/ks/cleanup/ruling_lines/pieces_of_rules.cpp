@@ -10,7 +10,9 @@
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/cleanup/ruling_lines/stripes.h"
 #include "ks/common/geometry.h"
+#include "ks/tables/white_space/tables_below.h"
 #include "model/cso.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -151,6 +153,15 @@ RuledRow RowBetween(const zqRulingPage& page, const RuleOfPieces& above, const R
   return row;
 }
 
+/// Where the row above the first rule of a table begins: below its title, if that stands so close.
+int64_t TopOfHeads(const zqRulingPage& page, const zqRect& area) {
+  std::vector<zqTextLine*> lines;
+  for (zqCSO* text : page.textElems.In(area, 50))
+    if (text->IsOfType(zqTypeTextLine)) lines.push_back(static_cast<zqTextLine*>(text));
+  const wst::zqLineMatrix rows = wst::CollectTextLines(lines);
+  return wst::BeginWithTitleAndNames(rows) ? rows[1].bounds.top : area.top;
+}
+
 /// The first or last row of a table, beyond its last rule: texts as close to that as those of the other rows
 /// are to theirs, in several of its columns. Not valid if there is none.
 zqRect RowBeyond(const zqRulingPage& page, const std::vector<zqRect>& titleBars, const RuledRow& last,
@@ -190,6 +201,7 @@ zqRect RowBeyond(const zqRulingPage& page, const std::vector<zqRect>& titleBars,
       grows = true;
     }
   }
+  if (above) height = std::min(height, rule - TopOfHeads(page, strip(height)));
   const zqRect row = strip(std::min(height + (above ? last.roomAbove : last.roomBelow), end));
   // A sentence, or a title over one, leaves no edge free with text on both sides.
   const std::vector<zqCSO*> texts = page.textElems.In(row, 50);

@@ -2,6 +2,7 @@
 
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/text/paragraphs/sort_lines.h"
 
 namespace wst {
 namespace {
@@ -86,6 +87,18 @@ bool IsAnotherTableBelow(zqLineMatrix above, const zqLineMatrix& rows) {
   const size_t first = above.size();
   above.insert(above.end(), rows.begin(), rows.end());
   return HeadsAnotherTable(above, first);
+}
+
+bool BeginWithTitleAndNames(std::span<const zqWSTLine> rows) {
+  if (rows.size() < 2 || rows[0].lines.size() > 1 || !HasCells(rows[1])) return false;
+  const zqWSTText &title = rows[0].lines[0], &first = FirstOf(rows[1]);
+  const auto isName = [](const zqWSTText& text) {
+    return KindOf(text.text, false) == zqTextKind::kWords && zqSortLines::IsTitleFont(text.line);
+  };
+  const auto isLikeFirst = [&](const zqWSTText& text) { return LookAlike(text, first); };
+  return !LookAlike(title, first) && Apart(title.rect.left, first.rect.left) <= rows[0].height &&
+         std::ranges::all_of(rows[1].lines, isName) &&
+         (rows.size() == 2 || !std::ranges::all_of(rows[2].lines, isLikeFirst));
 }
 
 }  // namespace wst

@@ -15,5 +15,8 @@ bool HaveOtherColumns(std::span<const zqWSTLine> rows, std::span<const zqWSTLine
 bool HeadsAnotherTable(std::span<const zqWSTLine> rows, size_t row);
 /// The same of the first of some rows, with those above it.
 bool IsAnotherTableBelow(zqLineMatrix above, const zqLineMatrix& rows);
+/// Whether the rows begin with the title of a table, in other letters than the bold names of its columns, and
+/// the text below these is set otherwise.
+bool BeginWithTitleAndNames(std::span<const zqWSTLine> rows);
 
 }  // namespace wst

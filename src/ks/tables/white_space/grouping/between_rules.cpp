@@ -105,14 +105,15 @@ class Framed {
 
   /// A title has more room above it than the row has below it. It is no part of a cell.
   bool BeginsWithTitle() const {
-    return BeginsWithOtherLetters() && m_matrix.front().bounds.top - m_area.top > RoomBelow() + m_line / 2;
+    return BeginWithTitleAndNames(m_matrix) ||
+           (BeginsWithOtherLetters() && m_matrix.front().bounds.top - m_area.top > RoomBelow() + m_line / 2);
   }
   /// Where the row begins when nothing is drawn above it: between it and a title there is the room that rows
   /// have, too.
   int32_t TopOfRow() const {
     if (!BeginsWithOtherLetters()) return m_area.top;
     const zqSegm blank(m_matrix[0].bounds.bottom, m_matrix[1].bounds.top);
-    return Length(blank) >= RoomBelow() ? Middle(blank) : m_area.top;
+    return Length(blank) >= RoomBelow() || BeginWithTitleAndNames(m_matrix) ? Middle(blank) : m_area.top;
   }
 
   /// Rows in the same columns above the first rule or below the last one: these are rules between rows.
