@@ -8,7 +8,6 @@ namespace wst {
 namespace {
 
 constexpr uint32_t kFrame = zqTypeRect | zqTypeGraphic;
-constexpr int32_t kFewestRows = 2;  // the heads of a table may have a frame, too
 
 bool IsBeyond(const zqRect& frame, const zqRect& text, int32_t blank) {
   return text.top - frame.bottom > blank || frame.top - text.bottom > blank;
@@ -20,6 +19,8 @@ zqRect FrameOfSome(zqWSTPage& page, const zqLineMatrix& rows) {
   zqRect all;
   for (const zqWSTLine& row : rows) Grow(all, row.bounds);
   if (rows.empty()) return {};
+  // The heads of a table may have a frame, too, but not above a title and other heads.
+  const bool haveHeads = BeginWithTitleAndNames(std::span(rows).subspan(1));
   for (zqCSO* frame : page.objects.Overlapping(all, kFrame)) {
     const zqRect place = PlaceOf(*frame);
     int32_t framed = 0, beyond = 0, framedCells = 0, cellsBeyond = 0;
@@ -31,7 +32,8 @@ zqRect FrameOfSome(zqWSTPage& page, const zqLineMatrix& rows) {
       framedCells += isFramed && HasCells(row);
       cellsBeyond += isBeyond && HasCells(row);
     }
-    if (framed >= kFewestRows && framed + beyond == std::ssize(rows) && framedCells > 0 && cellsBeyond > 0)
+    const int32_t fewest = haveHeads && place.Contains(rows.front().bounds, 100) ? 1 : 2;
+    if (framed >= fewest && framed + beyond == std::ssize(rows) && framedCells > 0 && cellsBeyond > 0)
       return place;
   }
   return {};
