@@ -49,8 +49,8 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   MakeTablesPartedByRules(page);
   TakeHeadsIn(page);
   MakeTablesBetweenBlanks(page);
-  SeparateTablesBelowOthers(page);
   SeparateBlocksSideBySide(page, false);
+  SeparateTablesBelowOthers(page);
   SeparateListsSideBySide(page);
   SeparateTitlesBetweenTables(page);
   MakeTablesOfNamesAbove(page);
