@@ -70,11 +70,15 @@ bool GoesOnIn(const Piece& piece, const Piece& next) {
            next.rect.top - piece.rect.bottom < piece.rect.Height()));
 }
 
+bool LooksOtherwise(const Piece& line, const Piece& other) {
+  return line.line->FontDiffersFrom(other.line, false) || line.line->ColorDiffersFrom(other.line);
+}
+
 /// Whether a line stands clearly nearer to what is below it than to the text above, and looks otherwise than
 /// that: it is the title of the one, and no rest of the other.
 bool HeadsWhatFollows(const Piece& above, const Piece& title, const Piece& below) {
   return 4 * (below.rect.top - title.rect.bottom) < 3 * (title.rect.top - above.rect.bottom) &&
-         (title.line->FontDiffersFrom(above.line, false) || title.line->ColorDiffersFrom(above.line));
+         LooksOtherwise(title, above);
 }
 
 /// Whether a number has the last line of a text for itself, as the year in "the spring of 1987."
@@ -319,6 +323,14 @@ bool ColumnsStartTogether(const Piece& title, const Piece& text, const Piece& be
           std::abs(text.rect.top - beside.rect.top) <= beside.rect.Height());
 }
 
+/// Whether a line is one more of the text above it, which white may part from it where lines stand far apart.
+bool IsRestOfText(std::span<const Piece> pieces, const Piece& line) {
+  return std::ranges::any_of(pieces, [&](const Piece& above) {
+    return Band::AreOfOneRegion(above, line) && NextBelow(pieces, above) == &line && GoesOnIn(above, line) &&
+           !LooksOtherwise(line, above);
+  });
+}
+
 /// Whether a title stands alone at the left, and columns begin together below it: were one of them from
 /// above, its text would fill the white beside the title.
 bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm& page) {
@@ -342,7 +354,7 @@ std::vector<size_t> FindHeads(std::span<const Piece> pieces, const zqSegm& page)
   int32_t end = 0;
   for (size_t i = 0; i < pieces.size(); ++i) {
     if (i > 0 && end + kLeastWhite <= pieces[i].rect.top &&
-        HeadsColumns(pieces[i], pieces.subspan(i + 1), page))
+        HeadsColumns(pieces[i], pieces.subspan(i + 1), page) && !IsRestOfText(pieces, pieces[i]))
       heads.push_back(i);
     end = i > 0 ? std::max(end, pieces[i].rect.bottom) : pieces[i].rect.bottom;
   }
