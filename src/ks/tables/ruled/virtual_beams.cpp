@@ -432,10 +432,12 @@ int32_t AddHorzBeams(zqCSO* page, const zqTblPrototype& grid, const zqTableTextR
   }
 
   RowRuler ruler(page, grid, rows);
+  const std::vector<std::vector<FilledCell>> cells = FilledCells(*page, grid);
   int32_t added = 0;
   for (int32_t number = 0; number < grid.GetNumbOfRows(); ++number) {
     const std::optional<TallRow> row = ruler.Examine(number);
-    for (int32_t n = 0; row && n < row->gaps.Count(); ++n) {
+    if (!row || IsWrittenByCells(cells[number])) continue;
+    for (int32_t n = 0; n < row->gaps.Count(); ++n) {
       const zqSegm gap = row->gaps.GetSegm(n);
       const auto drawn = std::ranges::find_if(
           rules, [&](const zqBeam* rule) { return gap.OverlapSize(rule->rect.YProj()) > 0; });
