@@ -337,6 +337,16 @@ def frame_round_a_form(folder):
     expect("a form in a frame", (tags.count("Table"), tags.count("Figure"), tags.count("Form")), (1, 0, 6))
 
 
+def boxes_on_a_map(folder):
+    """An island whose parts are ticked is a picture."""
+    island = "0.8 g 150 300 m 200 450 l 260 430 l 300 520 l 420 500 l 460 380 l 400 350 l 410 250 l 300 280 l 250 220 l h f 0 g\n"
+    widgets = [f"<</Type/Annot/Subtype/Widget/FT/Btn/T({x})/Rect[{x} {y} {x + 10} {y + 10}]>>" for x, y in ((220, 350), (300, 410), (380, 410))]
+    numbers = " ".join(f"{6 + i} 0 R" for i in range(len(widgets)))
+    result = Result(folder, "map", document(text(72, 700, "Choose a part of the island") + island, f"/Annots[{numbers}]", f"/AcroForm<</Fields[{numbers}]>>", widgets), "tag")
+    tags = output("pdfinfo", "-struct-text", result.path).decode()
+    expect("boxes on a map", (tags.count("Figure"), tags.count("Form")), (1, 3))
+
+
 def titles_between_fields(folder):
     """The fields above and below a title are no part of it, nor do they part its number from its words."""
     lines = ["Who wants to moor a boat in the harbour applies for a berth, and tells how long the boat is and how deep", "it goes. The harbour master answers within a week, and the berth is paid for when the boat comes in."]
@@ -409,7 +419,7 @@ def names_in_groups(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups):
+    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

@@ -757,6 +757,9 @@ def main():
             (place / "single.pdf").write_text(pdf(pages))
             single.append([text.strip() for _, tag, text in elements(host, place / "single.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "bill.pdf").write_text(pdf([bill()]))
+        text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays, and) ' (then pays what the office asks for.) ' 0 -14 Td"
+        (place / "abstract.pdf").write_text(pdf([f"BT 14 TL 72 740 Td {text} {' '.join(f'/B 12 Tf ({name}) {chr(39)} {text}' for name in ('ABSTRACT', 'Boats', 'Nets', 'Lamps'))} ET"]))
+        below_text = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "abstract.pdf", place) if re.fullmatch(r"H\d", tag)]
         payable = [text.strip() for _, tag, text in elements(host, place / "bill.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "complaint.pdf").write_text(pdf([complaint()]))
         written = [text.strip() for _, tag, text in elements(host, place / "complaint.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -898,6 +901,7 @@ def main():
         "names below pictures": (pictured, ["1 Water", "2 Roads"]),
         "a sentence in display type, and the title that two sheets have in common": (
             single, [["The best boats for rivers and lakes may now be bought in our harbour."], ["Boats for Sale", "Ferries", "Rafts"]]),
+        "a heading in capitals below running text is no title of all": (below_text, ["H1 ABSTRACT", "H1 Boats", "H1 Nets", "H1 Lamps"]),
         "names and numbers of addresses, beside a larger title": (payable, ["INVOICE"]),
         "the second name and the countries in capitals": (written[1:], []),
         "what a cover says beside its title": (presented, ["How Boats Find Their Harbour", "1 Water", "2 Roads", "3 Schools"]),

@@ -338,6 +338,10 @@ def main():
         page = made("".join(columns), *(lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in (1, 2, 3)))
         expect("contents that look like an index", page.targets(1), [2] * 6 + [3] * 6 + [4] * 4)
         expect("each is one link", (page.unmatched, len(page.linked())), ([], 16))
+        names = "Anchors Boats Cranes Docks Engines Ferries Gates Hooks".split()
+        page = made("".join(lines(700, 10, *(f"{name} {1001 + n % 3}" for n, name in enumerate(names)), x=x) for x in (72, 242)),
+                    *(lines(700, 10, *TEXT) + lines(50, 10, n, x=300) for n in (1001, 1002, 1003)))
+        expect("the index of a thick book holds no addresses", page.targets(1), [2, 3, 4, 2, 3, 4, 2, 3] * 2)
 
         page = made(lines(700, 10, *TEXT[:3], "as the survey [2] and the plan [4] have shown, but not [9] of the list.") +
                     "BT /F 10 Tf 72 600 Td (It was opened by the council) Tj /F 6 Tf 4 Ts (3) Tj /F 10 Tf 0 Ts ( in spring.) Tj ET\n",
