@@ -128,6 +128,30 @@ def running_heads(tag):
     assert "Contents" not in roman.read, roman.structure
 
 
+def names_in_heads(tag):
+    """What only heads say is heard where its part begins."""
+    def lines(n, count=30):
+        return "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(count, 5 * n))) + text(300, 40, n, 9)
+    # Few chapters, behind a cover and without one.
+    for cover in ([], [text(150, 500, "Yearly account", 24)]):
+        account = tag(cover + [text(106, 750, name, 9) + text(106, 694, begins) + lines(n, count) + text(106, 260, ends)
+                               for n, (name, begins, count, ends) in enumerate(
+                                   (("Of ships", "Part 7 begins.", 42, ""), ("Of ships", "", 30, "It ended so."),
+                                    ("Of fish", "Part 8 begins.", 42, ""), ("Of fish", "", 30, "It ended so.")), 1 + len(cover))])
+        assert re.findall(r"Of \w+|Part \d", account.read) == ["Of ships", "Part 7", "Of fish", "Part 8"], account.structure
+    # Each recipe has its author, who may have written another.
+    authors = ("Jane Miller", "Tom Baker", "Ann Archer", "Rob Fisher", "Jane Miller", "Tom Baker")
+    recipes = tag([text(150, 500, "Family Cookbook", 30)] + [
+        text(106, 750, "Family Cookbook", 9) + text(450, 750, author, 9) + text(106, 700, f"{dish} pie", 18) + lines(n)
+        for n, (author, dish) in enumerate(zip(authors, ("Apple", "Bean", "Carrot", "Duck", "Egg", "Fish")), 2)])
+    assert re.findall("|".join(authors[:4]), recipes.read) == [*authors], recipes.structure
+    # The name of a book on its left pages, opposite to those of the chapters, comes not amid the text.
+    chapters = ("Old quays", "New quays", "Ferries")
+    book = tag([(text(250, 750, chapters[n // 5] if n % 2 == 0 else "Harbours of the North", 9) if n % 5 else text(106, 720, chapters[n // 5], 18))
+                + lines(n + 1, 40) for n in range(15)])
+    assert book.read.count("Harbours of the North") == 1 and book.read.endswith("Harbours of the North"), book.structure
+
+
 def heads_of_listings(tag):
     """The head above the lines of a program is none of them, though blanks are painted in the empty lines between."""
     lines = ["int depth_{0} = read_depth(&gauge[{0}]);", "if (depth_{0} < draught) {{", "    warn(\"sandbank {0}\");", "}}"]
@@ -183,6 +207,11 @@ def running_figures(tag):
                   + f"q 1 0 0 1 0 -700 cm {picture(1)} Q " for n in range(4)])
     assert beside.read.count("Pier Road 5") == 1 and "Figure" not in beside.structure, beside.structure
     assert tag([picture(n + 1) + body(24) for n in range(4)]).structure.count("Figure") == 4
+    # The curves of charts may fill the same room.
+    charts = tag(["1 w 96 90 m 96 510 l S 96 90 m 510 90 l S 3 w 106 100 m " + " ".join(
+        f"{106 + 4 * i} {100 + 400 * (i / 100) ** n:.2f} l" for i in range(1, 101)) + " S\n" +
+        "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(9, 5 * n))) for n in range(1, 5)])
+    assert charts.structure.count("Figure") == 4, charts.structure
     labels = [f"0.9 0.95 1 rg 290 700 230 70 re f 0 g {picture(1)}{text(300, 730, f'Sample {weight}')}" for weight in (51, 88, 67, 12)]
     samples = tag([label + "".join(text(106, 640 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
                    for n, label in enumerate(labels)])
@@ -446,7 +475,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, heads_of_listings, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, names_in_heads, heads_of_listings, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

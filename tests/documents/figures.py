@@ -312,6 +312,9 @@ PAGES = {
     "square_bullets": (document(lines(84, 10) + SQUARE_BULLETS + lines(300, 20)), "33", 0),
     "square_bullets_on_a_panel": (document(lines(84, 10) + FILL.format("60 540 492 60 re") + SQUARE_BULLETS + lines(300, 20)),
                                   "33", 1),
+    "strokes_round_a_label": (document(  # on three sides of it, but one of them amid the drawing
+        "2 w 100 150 m 100 700 400 700 400 150 c S 100 150 m 112 400 112 500 100 700 c S 340 150 m 328 400 328 500 340 700 c S "
+        "100 300 m 150 312 290 312 340 300 c S " + text(358, "line", 210)), "F", 0),
     "check_boxes_in_two_places": (document(lines(84, 10) + "".join(
         f"{x} {582 - 16 * i} 8 8 re S\n" + text(210 + 16 * i, "line" + " word" * 4, x + 16)
         for i in range(3) for x in (80, 300)) + lines(300, 20)), "10 F 1 F 1 F 1 F 1 F 1 F 21", 0),
