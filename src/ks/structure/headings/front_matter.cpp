@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr float kHardlyLarger = 0.4f;  // points
-
 /// The first page that has text; one without a number when there is none.
 zqParagraphIndex::Page FirstPage(const zqDocSurvey& doc) {
   const auto page = std::ranges::find_if(doc.index.Pages(), &zqParagraphIndex::Page::first);

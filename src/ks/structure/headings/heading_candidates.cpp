@@ -29,7 +29,6 @@ namespace {
 constexpr int32_t kMostBodyFontLines = 2;
 constexpr int32_t kMostSmallHeadingLines = 3;
 constexpr uint32_t kMixedFontShare = 40;  // per cent of the characters; with no more the font says nothing
-constexpr float kHardlyLarger = 0.4f;     // points above the body size
 constexpr int32_t kFarApart = 10;         // line heights
 
 /// "§ 2" says as much as "Art. 2".

@@ -5,6 +5,8 @@
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/numbering.h"
 
+inline constexpr float kHardlyLarger = 0.4f;  ///< points, than other text
+
 /// A paragraph that may be a heading, and once it has its place an entry of the outline of headings.
 class zqDocStructure : public zqDocStructData {
  public:

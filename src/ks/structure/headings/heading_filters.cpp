@@ -334,7 +334,6 @@ class Filter {
   /// "by Anna Lee" below a title or an article, or the end of a sentence. A document may write all its titles
   /// so.
   bool IsAside(const zqDocStructure& c) const {
-    constexpr float kHardlyLarger = 0.4f;  // points
     if (m_mostBeginSmall || !BeginsSmall(c)) return false;
     const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
     const zqDocStructure* const heading = PrevEntry(&c);
@@ -438,7 +437,6 @@ class Filter {
   /// A line such as "Chapter 4" just above its heading, which is no smaller. They become one. Where that is
   /// set like a further line of it, the number tells the level.
   bool IsNumberOfNext(const zqDocStructure& c) const {
-    constexpr float kHardlyLarger = 0.4f;  // points
     constexpr int32_t kAligned = 20, kReachInLines = 5;
     zqDocStructure* const next = NextEntry(&c);
     if (next == nullptr || c.m_number != nullptr || !IsNumberAlone(c.m_title) ||
