@@ -348,14 +348,15 @@ bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm
          title.line->FontDiffersFrom(text->line, true);
 }
 
-/// The same where white runs across the page above the title.
+/// The same where white runs across the page above the title. Below the last line of a text the columns begin
+/// all the same, but without it.
 std::vector<size_t> FindHeads(std::span<const Piece> pieces, const zqSegm& page) {
   std::vector<size_t> heads;
   int32_t end = 0;
   for (size_t i = 0; i < pieces.size(); ++i) {
     if (i > 0 && end + kLeastWhite <= pieces[i].rect.top &&
-        HeadsColumns(pieces[i], pieces.subspan(i + 1), page) && !IsRestOfText(pieces, pieces[i]))
-      heads.push_back(i);
+        HeadsColumns(pieces[i], pieces.subspan(i + 1), page))
+      heads.push_back(IsRestOfText(pieces, pieces[i]) ? i + 1 : i);
     end = i > 0 ? std::max(end, pieces[i].rect.bottom) : pieces[i].rect.bottom;
   }
   return heads;

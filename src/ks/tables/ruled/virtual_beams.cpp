@@ -24,6 +24,8 @@ constexpr int32_t kSlightIndent = 20;
 constexpr int32_t kRaggedIndent = 50;
 /// So much of a text lies in the cell that it belongs to, in percent.
 constexpr int32_t kInCell = 50;
+/// A grid of so few rows has nothing but a head and a body, which holds all rows, however it was written.
+constexpr int32_t kHeadAndBody = 2;
 
 int32_t CountInside(const OneDSet& set, const zqSegm& range, OneDSet* inside = nullptr,
                     int32_t* mean = nullptr) {
@@ -328,7 +330,7 @@ int32_t CellMargin(const std::vector<std::vector<FilledCell>>& rows) {
 
 bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
   const int32_t rows = grid.GetNumbOfRows();
-  if (rows <= 2) return false;  // nothing but a head and a body
+  if (rows <= kHeadAndBody) return false;
   const std::vector<std::vector<FilledCell>> cells = FilledCells(page, grid);
   const int32_t margin = CellMargin(cells);
   int32_t wrapped = 0, several = 0;
@@ -433,10 +435,11 @@ int32_t AddHorzBeams(zqCSO* page, const zqTblPrototype& grid, const zqTableTextR
 
   RowRuler ruler(page, grid, rows);
   const std::vector<std::vector<FilledCell>> cells = FilledCells(*page, grid);
+  const bool hasBodyAlone = grid.GetNumbOfRows() <= kHeadAndBody;
   int32_t added = 0;
   for (int32_t number = 0; number < grid.GetNumbOfRows(); ++number) {
     const std::optional<TallRow> row = ruler.Examine(number);
-    if (!row || IsWrittenByCells(cells[number])) continue;
+    if (!row || (!hasBodyAlone && IsWrittenByCells(cells[number]))) continue;
     for (int32_t n = 0; n < row->gaps.Count(); ++n) {
       const zqSegm gap = row->gaps.GetSegm(n);
       const auto drawn = std::ranges::find_if(
