@@ -190,8 +190,8 @@ struct SizedTitles {
   std::vector<std::pair<const char*, float>> titles;
   const char* levels;
 };
-class SmallerTitles : public DocStructure, public testing::WithParamInterface<SizedTitles> {};
-TEST_P(SmallerTitles, StandBelowNumbersOfMoreParts) {
+class TitlesOfSizes : public DocStructure, public testing::WithParamInterface<SizedTitles> {};
+TEST_P(TitlesOfSizes, HaveTheirRanks) {
   for (const auto& [title, size] : GetParam().titles) {
     Add(title, {"Serif-Bold", size});
     Add("text");
@@ -201,7 +201,7 @@ TEST_P(SmallerTitles, StandBelowNumbersOfMoreParts) {
   EXPECT_EQ(HeadingLevelsFound(), GetParam().levels);
 }
 INSTANTIATE_TEST_SUITE_P(
-    All, SmallerTitles,
+    BelowNumbersOfMoreParts, TitlesOfSizes,
     testing::Values(SizedTitles{{{"1.1 Wells", 12.9f},
                                  {"Tools", 11.0f},
                                  {"1.2 Canals", 12.9f},
@@ -217,18 +217,8 @@ INSTANTIATE_TEST_SUITE_P(
                                  {"3.1 Ice", 13}},
                                 "12112"}));
 
-class TitleOfAll : public DocStructure, public testing::WithParamInterface<SizedTitles> {};
-TEST_P(TitleOfAll, StandsAboveThePartsThatAreHardlySmaller) {
-  for (const auto& [title, size] : GetParam().titles) {
-    Add(title, {"Serif-Bold", size});
-    Add("text");
-    TurnTo(page + 1);
-  }
-  Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), GetParam().levels);
-}
 INSTANTIATE_TEST_SUITE_P(
-    All, TitleOfAll,
+    BelowTheTitleOfAll, TitlesOfSizes,
     testing::Values(SizedTitles{{{"Boat Club", 14}, {"Agenda", 13}, {"Decisions", 13}}, "122"},
                     SizedTitles{{{"BOAT CLUB", 13}, {"1. Agenda", 13}, {"2. Decisions", 13}}, "122"},
                     SizedTitles{{{"Boats", 13}, {"Cranes", 13}, {"Ladders", 13}}, "111"},

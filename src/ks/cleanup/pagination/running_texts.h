@@ -85,7 +85,7 @@ class zqRunningTexts {
     size_t mostLetters = 0;          ///< that one of these has between its heads and feet
     std::map<float, size_t> within;  ///< how often in the midst of a page, by their size
     size_t running = 0;              ///< how many run
-    zqSegm place;  ///< where those stand
+    zqSegm place;                    ///< where those stand
   };
   /// A text at the edge of its page that recurs nowhere.
   struct Single {
