@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <limits>
 #include <new>
 #include <string>
@@ -39,6 +40,7 @@ Bytes elementOf(const Bytes& data, const CFFIndex& index, std::uint32_t element)
 /// Answers where the INDEX ends. One that does not fit into the program counts as empty.
 std::int32_t ReadCFFIndex(const Bytes& data, std::int32_t start, CFFIndex* index) {
   *index = {};
+  index->start = start;
   if (start < 0 || static_cast<std::uint32_t>(start) >= data.size) return start;
   const auto at = static_cast<std::uint32_t>(start);
   const std::uint16_t count = data.u16(at);
@@ -55,6 +57,22 @@ std::int32_t ReadCFFIndex(const Bytes& data, std::int32_t start, CFFIndex* index
 
 // ---- DICTs ----
 
+class OperandStack {
+ public:
+  void push(const _t_CFFToken& token) {
+    if (count_ < kRoom) tokens_[count_++] = token;
+  }
+  void clear() { count_ = 0; }
+  std::int32_t count() const { return count_; }
+  /// Counted from the last operand.
+  const _t_CFFToken& last(std::int32_t before = 0) const { return tokens_[count_ - 1 - before]; }
+
+ private:
+  static constexpr std::int32_t kRoom = 48;
+  _t_CFFToken tokens_[kRoom];
+  std::int32_t count_ = 0;
+};
+
 /// A packed real as text: two digits to a byte.
 std::string realText(const _t_CFFToken& token) {
   std::string text;
@@ -66,31 +84,104 @@ std::string realText(const _t_CFFToken& token) {
   return text;
 }
 
-std::int32_t integerOf(const _t_CFFToken& token) {
+std::int32_t CFFNumberToFixed(const _t_CFFToken& token) {
   using Limits = std::numeric_limits<std::int32_t>;
-  if (token.kind != kCFFReal) return token.value;
+  if (token.kind == kCFFNumber) {
+    if (token.value < -32767) return Limits::min();
+    return token.value > 32767 ? Limits::max() : token.value * 65536;
+  }
+  if (token.kind != kCFFReal) return 0;
   const std::string text = realText(token);
   double value = 0;
   std::from_chars(text.data(), text.data() + text.size(), value);
-  return static_cast<std::int32_t>(std::clamp<double>(value, Limits::min(), Limits::max()));
+  return static_cast<std::int32_t>(
+      std::clamp<double>(std::trunc(value * 65536 + 0.5), Limits::min(), Limits::max()));
 }
 
-/// Takes from the Top DICT what leads to names and codes. An operator without its operands says nothing.
+std::int32_t integerOf(const _t_CFFToken& token) {
+  return token.kind == kCFFReal ? CFFNumberToFixed(token) / 65536 : token.value;
+}
+
+/// Where the operators of a Top or Private DICT leave their last operand.
+struct StringField {
+  std::string_view name;
+  std::uint16_t _t_CFFFont::*field;
+};
+constexpr StringField kStringFields[] = {
+    {"version", &_t_CFFFont::version},           {"Notice", &_t_CFFFont::notice},
+    {"Copyright", &_t_CFFFont::copyright},       {"FullName", &_t_CFFFont::fullName},
+    {"FamilyName", &_t_CFFFont::familyName},     {"Weight", &_t_CFFFont::weight},
+    {"BaseFontName", &_t_CFFFont::baseFontName}, {"isFixedPitch", &_t_CFFFont::isFixedPitch},
+    {"PostScript", &_t_CFFFont::postScript},     {"FDName", &_t_CFFFont::fontName},
+};
+struct NumberField {
+  std::string_view name;
+  std::int32_t _t_CFFFont::*field;
+  bool isFixed;
+};
+constexpr NumberField kNumberFields[] = {
+    {"ItalicAngle", &_t_CFFFont::italicAngle, true},
+    {"UnderlinePosition", &_t_CFFFont::underlinePosition, true},
+    {"UnderlineThickness", &_t_CFFFont::underlineThickness, true},
+    {"StrokeWidth", &_t_CFFFont::strokeWidth, true},
+    {"PaintType", &_t_CFFFont::paintType, false},
+    {"CharstringType", &_t_CFFFont::charstringType, false},
+    {"UniqueID", &_t_CFFFont::uniqueID, false},
+    {"charset", &_t_CFFFont::charset, false},
+    {"Encoding", &_t_CFFFont::encoding, false},
+    {"SyntheticBase", &_t_CFFFont::syntheticBase, false},
+    {"CIDFontVersion", &_t_CFFFont::cidFontVersion, false},
+    {"CIDFontRevision", &_t_CFFFont::cidFontRevision, false},
+    {"CIDFontType", &_t_CFFFont::cidFontType, false},
+    {"CIDCount", &_t_CFFFont::cidCount, false},
+    {"FDArray", &_t_CFFFont::fdArray, false},
+    {"FDSelect", &_t_CFFFont::fdSelect, false},
+    {"Chameleon", &_t_CFFFont::chameleon, false},
+    {"defaultWidthX", &_t_CFFFont::defaultWidthX, false},
+    {"nominalWidthX", &_t_CFFFont::nominalWidthX, false},
+    {"CharStrings", &_t_CFFFont::charStrings, false},
+};
+
+template <std::size_t size>
+void takeFixed(const OperandStack& operands, std::int32_t (&out)[size]) {
+  constexpr auto count = static_cast<std::int32_t>(size);
+  if (operands.count() < count) return;
+  for (std::int32_t i = 0; i < count; ++i) out[i] = CFFNumberToFixed(operands.last(count - 1 - i));
+}
+
+/// Stores what the operator says; one without its operands says nothing.
+void DoCFFDictOperator(std::string_view name, const OperandStack& operands, _t_CFFFont& font) {
+  if (operands.count() == 0) return;
+  for (const auto& [known, field] : kStringFields) {
+    if (known == name) font.*field = static_cast<std::uint16_t>(integerOf(operands.last()));
+  }
+  for (const auto& [known, field, isFixed] : kNumberFields) {
+    if (known == name) font.*field = isFixed ? CFFNumberToFixed(operands.last()) : integerOf(operands.last());
+  }
+  if (name == "FontBBox") takeFixed(operands, font.fontBBox);
+  if (name == "FontMatrix") takeFixed(operands, font.fontMatrix);
+  if (name == "Private" && operands.count() >= 2) {
+    font.privateOffset = integerOf(operands.last());
+    font.privateSize = integerOf(operands.last(1));
+  }
+  if (name == "ROS" && operands.count() >= 3) {
+    font.isCid = true;
+    font.supplement = integerOf(operands.last());
+    font.ordering = static_cast<std::uint16_t>(integerOf(operands.last(1)));
+    font.registry = static_cast<std::uint16_t>(integerOf(operands.last(2)));
+  }
+}
+
 void ReadCFFDict(const Bytes& dict, _t_CFFFont& font) {
   _t_CFFTokenizer tokenizer = CreateCFFTokenizer(dict.data, static_cast<std::int32_t>(dict.size));
-  std::int32_t operands = 0, last = 0;
+  OperandStack operands;
   for (_t_CFFToken token; NextCFFToken(&tokenizer, &token) == kCFFOk;) {
     if (token.kind != kCFFOperator) {
-      ++operands;
-      last = integerOf(token);
+      operands.push(token);
       continue;
     }
-    const std::string_view name = token.text;
-    if (operands > 0 && name == "charset") font.charset = last;
-    if (operands > 0 && name == "Encoding") font.encoding = last;
-    if (operands > 0 && name == "CharStrings") font.charStrings = last;
-    font.isCid |= operands > 2 && name == "ROS";
-    operands = 0;
+    DoCFFDictOperator(token.text, operands, font);
+    operands.clear();
   }
 }
 
@@ -98,17 +189,25 @@ Bytes at(const _t_CFFFont& font, std::int32_t offset) {
   return font.data.from(static_cast<std::uint32_t>(offset));
 }
 
-/// Answers the number of glyphs.
-std::uint32_t readFont(_t_CFFFont& font, const std::uint8_t* data, std::int32_t length) {
+/// Reads everything up to the CharStrings INDEX, and that.
+CFFIndex readFont(_t_CFFFont& font, const std::uint8_t* data, std::int32_t length) {
   font = {};
   font.data = {data, static_cast<std::uint32_t>(std::max(length, 0))};
-  const std::uint8_t headerSize = font.data.u8(2);
-  CFFIndex names, topDicts, charStrings;
-  const std::int32_t topDictsAt = ReadCFFIndex(font.data, headerSize, &names);
-  ReadCFFIndex(font.data, ReadCFFIndex(font.data, topDictsAt, &topDicts), &font.strings);
-  ReadCFFDict(elementOf(font.data, topDicts, 0), font);
+  font.major = font.data.u8(0);
+  font.minor = font.data.u8(1);
+  font.headerSize = font.data.u8(2);
+  font.offsetSize = font.data.u8(3);
+  std::int32_t next = ReadCFFIndex(font.data, font.headerSize, &font.names);
+  next = ReadCFFIndex(font.data, next, &font.topDicts);
+  next = ReadCFFIndex(font.data, next, &font.strings);
+  ReadCFFIndex(font.data, next, &font.globalSubrs);
+  ReadCFFDict(elementOf(font.data, font.topDicts, 0), font);
+  if (font.privateOffset > 0 && font.privateSize > 0) {
+    ReadCFFDict(at(font, font.privateOffset).from(0, static_cast<std::uint32_t>(font.privateSize)), font);
+  }
+  CFFIndex charStrings;
   if (font.charStrings != 0) ReadCFFIndex(font.data, font.charStrings, &charStrings);
-  return charStrings.count;
+  return charStrings;
 }
 
 // ---- Names and codes ----
@@ -195,8 +294,8 @@ std::string_view GetCFFString(const _t_CFFFont& font, std::uint16_t identifier) 
 std::int32_t ParseCFF1Ex(_t_CFFFont* font, const std::uint8_t* data, std::int32_t length,
                          _t_FTTempFontData* temp, std::int32_t* err) {
   try {
-    const std::uint32_t glyphs = readFont(*font, data, length);
-    ReadCFFCharset(*font, glyphs, temp->names);
+    const CFFIndex charStrings = readFont(*font, data, length);
+    ReadCFFCharset(*font, charStrings.count, temp->names);
     temp->lacksBlank = temp->names.find("space") < 0;
     ReadCFFEncoding(*font, temp->names, temp->codes);
     temp->hasCodes = true;
@@ -205,4 +304,56 @@ std::int32_t ParseCFF1Ex(_t_CFFFont* font, const std::uint8_t* data, std::int32_
     *err = kFontNoMemory;
     return 1;
   }
+}
+
+std::int32_t ParseCFF1(_t_CFFFont* font, const std::uint8_t* data, std::int32_t length) {
+  return readFont(*font, data, length).count;
+}
+
+std::int32_t CFFGlyphWidth(const _t_CFFFont& font, std::uint16_t glyph) {
+  CFFIndex charStrings;
+  ReadCFFIndex(font.data, font.charStrings, &charStrings);
+  const Bytes program = elementOf(font.data, charStrings, glyph);
+  _t_CSTokenizer tokenizer = CreateCSTokenizer(program.data, static_cast<std::int32_t>(program.size));
+  std::int32_t operands = 0, first = 0;
+  for (_t_CSToken token; NextCSToken(&tokenizer, &token) == kCFFOk; ++operands) {
+    if (token.kind != kCFFNumber) {
+      return operands % 2 == 0 ? font.defaultWidthX
+                               : static_cast<std::int32_t>(std::int64_t{font.nominalWidthX} + first);
+    }
+    if (operands == 0) first = token.value;
+  }
+  return 0;
+}
+
+void DumpCFFFont(std::FILE* file, const _t_CFFFont& font) {
+  std::fprintf(file, "version\t%d.%d\nheader size\t%d\noffset size\t%d\n", font.major, font.minor,
+               font.headerSize, font.offsetSize);
+  const auto index = [&](const char* name, const CFFIndex& value) {
+    std::fprintf(file, "%s INDEX\t%d entries at %d\n", name, value.count, value.start);
+  };
+  index("Name", font.names);
+  index("Top DICT", font.topDicts);
+  index("String", font.strings);
+  index("Global Subr", font.globalSubrs);
+  for (const auto& [name, field] : kStringFields) {
+    std::fprintf(file, "%s\t%d\n", std::string(name).c_str(), font.*field);
+  }
+  for (const auto& [name, field, isFixed] : kNumberFields) {
+    if (isFixed) {
+      std::fprintf(file, "%s\t%g\n", std::string(name).c_str(), font.*field / 65536.0);
+    } else {
+      std::fprintf(file, "%s\t%d\n", std::string(name).c_str(), font.*field);
+    }
+  }
+  const auto numbers = [&](const char* name, const std::int32_t* values, int count) {
+    std::fprintf(file, "%s\t", name);
+    for (int i = 0; i < count; ++i) std::fprintf(file, i == 0 ? "%g" : " %g", values[i] / 65536.0);
+    std::fputc('\n', file);
+  };
+  numbers("FontMatrix", font.fontMatrix, 6);
+  numbers("FontBBox", font.fontBBox, 4);
+  std::fprintf(file, "Private\t%d bytes at %d\n", font.privateSize, font.privateOffset);
+  std::fprintf(file, "Registry\t%d\nOrdering\t%d\nSupplement\t%d\n", font.registry, font.ordering,
+               font.supplement);
 }

@@ -43,6 +43,12 @@ bool isSpecial(std::int32_t c) { return is(c, kSpecial); }
 bool isDelimiter(std::int32_t c) { return is(c, kDelimiter); }
 bool isOctal(std::int32_t c) { return c >= '0' && c <= '7'; }
 
+std::int32_t decrypt(std::int32_t cipher, std::uint16_t& key) {
+  const std::int32_t plain = cipher ^ (key >> 8);
+  key = static_cast<std::uint16_t>((static_cast<std::uint32_t>(cipher) + key) * 52845u + 22719u);
+  return plain;
+}
+
 std::int32_t getByte(_t_StmTokenizer& from) {
   if (from.pushedBack != kEnd) {
     ++from.position;
@@ -58,14 +64,36 @@ std::int32_t getByte(_t_StmTokenizer& from) {
     }
     if (from.filled == 0) return kEnd;
   }
+  std::int32_t byte = from.buffer[from.next++];
   ++from.position;
-  return from.buffer[from.next++];
+  if (from.eexecLeft > 0) {
+    --from.eexecLeft;
+    byte = decrypt(byte, from.eexecKey);
+  }
+  if (from.charstringLeft > 0) {
+    --from.charstringLeft;
+    byte = decrypt(byte, from.charstringKey);
+  }
+  return byte;
 }
 
 void pushBack(_t_StmTokenizer& to, std::int32_t byte) {
   if (byte == kEnd) return;
   to.pushedBack = byte;
   --to.position;
+}
+
+void startDecrypt(_t_StmTokenizer& tokenizer, std::int32_t& left, std::uint16_t& key, std::int32_t count,
+                  std::uint16_t firstKey, std::int32_t skip) {
+  if (tokenizer.pushedBack != kEnd) {
+    tokenizer.pushedBack = kEnd;
+    ++tokenizer.position;
+  }
+  left = std::max(count, 0);
+  key = firstKey;
+  for (std::int32_t i = skip < 0 ? 4 : skip; i > 0 && left > 0; --i) {
+    if (getByte(tokenizer) == kEnd) break;
+  }
 }
 
 bool add(_t_StmToken& token, std::int32_t byte) {
@@ -194,6 +222,16 @@ std::int32_t readWord(_t_StmTokenizer& from, _t_StmToken& token, std::int32_t c)
 }
 
 std::int32_t readToken(_t_StmTokenizer& from, _t_StmToken& token) {
+  if (from.charstringLeft > 0) {
+    token.kind = kStmCharstring;
+    token.start = from.position;
+    while (from.charstringLeft > 0) {
+      const std::int32_t c = getByte(from);
+      if (c == kEnd) return kStmUnterminated;
+      if (!add(token, c)) return kStmTooLong;
+    }
+    return kStmOk;
+  }
   std::int32_t c = getByte(from);
   while (isWhite(c) || (c == '%' && !from.wantComments)) {
     if (c == '%') {
@@ -261,6 +299,30 @@ std::int32_t NextStmToken(_t_StmTokenizer* tokenizer, _t_StmToken* token) {
     token->value = static_cast<std::int32_t>(token->text.size());
   }
   return status;
+}
+
+void SetEExecDecrypt(_t_StmTokenizer* tokenizer, std::int32_t count, std::int32_t skip) {
+  startDecrypt(*tokenizer, tokenizer->eexecLeft, tokenizer->eexecKey, count, 55665, skip);
+}
+
+void SetCharstringDecrypt(_t_StmTokenizer* tokenizer, std::int32_t count, std::int32_t skip) {
+  startDecrypt(*tokenizer, tokenizer->charstringLeft, tokenizer->charstringKey, count, 4330, skip);
+}
+
+bool GetFixedFromStmToken(const _t_StmToken& token, std::int32_t* out) {
+  if (token.kind == kStmInteger) {
+    using Limits = std::numeric_limits<std::int32_t>;
+    *out = token.value < -32767 ? Limits::min() : token.value > 32767 ? Limits::max() : token.value * 65536;
+    return true;
+  }
+  if (token.kind == kStmReal) *out = token.value;
+  return token.kind == kStmReal;
+}
+
+bool GetFloatFromStmToken(const _t_StmToken& token, float* out) {
+  if (token.kind == kStmInteger) *out = static_cast<float>(token.value);
+  if (token.kind == kStmReal) *out = static_cast<float>(token.value) / 65536.0f;
+  return token.kind == kStmInteger || token.kind == kStmReal;
 }
 
 std::int32_t StmMemoryRead(void* context, void* buffer, std::int32_t count) {

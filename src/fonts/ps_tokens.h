@@ -22,6 +22,7 @@ enum StmTokenKind : std::uint8_t {
   kStmArrayOpen = 14,
   kStmArrayClose = 15,
   kStmInlineImage = 18,
+  kStmCharstring = 21,
 };
 
 /// What NextStmToken answers.
@@ -29,7 +30,7 @@ enum StmStatus : std::int32_t {
   kStmOk = 0,
   kStmAtEnd = 1,
   kStmTooLong = -4,       ///< The token outgrew its limit and holds what fit.
-  kStmUnterminated = -5,  ///< The source ended inside a string.
+  kStmUnterminated = -5,  ///< The source ended inside a string or a charstring.
 };
 
 /// One token of PostScript or PDF text, and where it stood.
@@ -45,6 +46,11 @@ struct _t_StmToken {
 struct _t_StmTokenizer {
   bool wantComments = false;  ///< Set it to get comments as tokens instead of having them skipped.
 
+  std::int32_t eexecLeft = 0;
+  std::uint16_t eexecKey = 0;
+  std::int32_t charstringLeft = 0;
+  std::uint16_t charstringKey = 0;
+
   StmReadProc read = nullptr;
   void* context = nullptr;
   std::int32_t position = 0;
@@ -58,6 +64,17 @@ std::unique_ptr<_t_StmTokenizer> CreateStmTokenizer(StmReadProc, void* context);
 
 /// Reads the next token. Stop at any answer but kStmOk.
 std::int32_t NextStmToken(_t_StmTokenizer*, _t_StmToken*);
+
+/// The next count bytes are encrypted as the private part of a Type 1 program is. Passes over the first skip
+/// bytes (4 when skip is negative), which belong to the count.
+void SetEExecDecrypt(_t_StmTokenizer*, std::int32_t count, std::int32_t skip);
+/// The same for one charstring; what is left after the skipped bytes is the next token.
+void SetCharstringDecrypt(_t_StmTokenizer*, std::int32_t count, std::int32_t skip);
+
+/// The value of a number token; false for other kinds. Integers beyond 16.16 become its smallest or largest
+/// value.
+bool GetFixedFromStmToken(const _t_StmToken&, std::int32_t* out);
+bool GetFloatFromStmToken(const _t_StmToken&, float* out);
 
 /// Bytes in memory as a source: pass StmMemoryRead and a StmMemory, which moves on as it is read.
 struct StmMemory {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <new>
 #include <utility>
 
 namespace {
@@ -28,12 +29,30 @@ int64_t Overlap(int32_t aStart, int32_t aEnd, int32_t bStart, int32_t bEnd) {
   return int64_t{std::min(aEnd, bEnd)} - std::max(aStart, bStart);
 }
 
+/// Moves [start, end) between low and high, the low border having the last word.
+bool Trap(int32_t& start, int32_t& end, int32_t low, int32_t high) {
+  if (!IsSet(start) || !IsSet(end) || !IsSet(low) || !IsSet(high)) return false;
+  int64_t by = std::min<int64_t>(0, int64_t{high} - end);
+  by += std::max<int64_t>(0, low - (start + by));
+  Move(start, by);
+  Move(end, by);
+  return by != 0;
+}
+
 void Center(int32_t& start, int32_t& end, int32_t onStart, int32_t onEnd) {
   if (!zqRect::IsExtent(start, end) || !zqRect::IsExtent(onStart, onEnd)) return;
   const int64_t half = (int64_t{end} - start + 1) / 2;
   const int64_t mid = (int64_t{onStart} + onEnd) / 2;
   start = zqClampCoord(mid - half);
   end = zqClampCoord(mid + half);
+}
+
+/// Above 0 when c lies to the left of the way from a to b, below 0 to the right (y pointing up).
+int Turn(const zqPoint& a, const zqPoint& b, const zqPoint& c) {
+  const auto wide = [](int64_t v) { return static_cast<__int128>(v); };
+  const __int128 cross =
+      wide(int64_t{b.x} - a.x) * (int64_t{c.y} - a.y) - wide(int64_t{b.y} - a.y) * (int64_t{c.x} - a.x);
+  return cross > 0 ? 1 : cross < 0 ? -1 : 0;
 }
 
 }  // namespace
@@ -149,6 +168,12 @@ bool zqRect::ClipTo(const zqRect& r) {
   return *this != before;
 }
 
+bool zqRect::TrapInside(const zqRect& bounds) {
+  const bool down = Trap(top, bottom, bounds.top, bounds.bottom);
+  const bool across = Trap(left, right, bounds.left, bounds.right);
+  return down || across;
+}
+
 void zqRect::CenterOn(const zqRect& r) {
   ::Center(top, bottom, r.top, r.bottom);
   ::Center(left, right, r.left, r.right);
@@ -193,4 +218,69 @@ zqPoint zqRect::Center() const {
   if (IsExtent(top, bottom)) middle.y = static_cast<int32_t>((int64_t{top} + bottom) / 2);
   if (IsExtent(left, right)) middle.x = static_cast<int32_t>((int64_t{left} + right) / 2);
   return middle;
+}
+
+zqPointLink* zqPointLink::AddAfter(int32_t y, int32_t x) {
+  auto* link = new (std::nothrow) zqPointLink(y, x);
+  if (!link) return nullptr;
+  link->prev = this;
+  link->next = next;
+  if (next) next->prev = link;
+  next = link;
+  return link;
+}
+
+zqPointLink* zqPointLink::AddBefore(int32_t y, int32_t x) {
+  auto* link = new (std::nothrow) zqPointLink(y, x);
+  if (!link) return nullptr;
+  link->next = this;
+  link->prev = prev;
+  if (prev) prev->next = link;
+  prev = link;
+  return link;
+}
+
+void zqPointLink::Connect(zqPointLink* link) {
+  if (next) next->prev = nullptr;
+  if (link->prev) link->prev->next = nullptr;
+  next = link;
+  link->prev = this;
+}
+
+void zqPointLink::SeperateAfter() {
+  if (next) next->prev = nullptr;
+  next = nullptr;
+}
+
+void zqPointLink::Detach() {
+  if (next) next->prev = prev;
+  if (prev) prev->next = next;
+  next = prev = nullptr;
+}
+
+void zqPointLink::Destroy() {
+  Detach();
+  delete this;
+}
+
+void zqPointLink::Invert() {
+  zqPointLink* link = this;
+  do {
+    std::swap(link->next, link->prev);
+    link = link->prev;  // the old successor
+  } while (link && link != this);
+  if (link) return;
+  // An open chain: what lay before this link is still to be turned.
+  for (link = next; link; link = link->next) std::swap(link->next, link->prev);
+}
+
+bool zqPointLink::TestInclude(const zqPointLink* link) const {
+  const zqPointLink* before = prev;
+  while (before && before != this && static_cast<const zqPoint&>(*before) == *this) before = before->prev;
+  const zqPointLink* after = next;
+  while (after && after != this && static_cast<const zqPoint&>(*after) == *this) after = after->next;
+  if (!before || !after || before == this || after == this) return true;  // no angle here
+  const int corner = Turn(*before, *this, *after);
+  const bool leftOfWayIn = Turn(*before, *this, *link) >= 0, leftOfWayOut = Turn(*this, *after, *link) >= 0;
+  return corner >= 0 ? leftOfWayIn && leftOfWayOut : leftOfWayIn || leftOfWayOut;
 }

@@ -135,6 +135,9 @@ struct zqRect {
   static bool Intersection(const zqRect& a, const zqRect& b, zqRect& out);
   /// Like Intersection; tells whether a side changed.
   bool ClipTo(const zqRect& r);
+  /// For other callers: moves the rectangle into bounds without resizing it; one that is too large ends at
+  /// the top left.
+  bool TrapInside(const zqRect& bounds);
   /// Centres on r, each axis on its own; an odd extent grows by one.
   void CenterOn(const zqRect& r);
 
@@ -157,4 +160,27 @@ struct zqRect {
   zqPoint Center() const;
   zqSegm XProj() const { return {left, right}; }
   zqSegm YProj() const { return {top, bottom}; }
+};
+
+/// One corner of a ring of points. Links are allocated one by one and own nothing. For other callers: shapes
+/// in this code are polygons and sets of rectangles.
+struct zqPointLink : zqPoint {
+  zqPointLink* next = nullptr;
+  zqPointLink* prev = nullptr;
+
+  using zqPoint::zqPoint;
+
+  /// Both return the new link, null when out of memory.
+  zqPointLink* AddAfter(int32_t y, int32_t x);
+  zqPointLink* AddBefore(int32_t y, int32_t x);
+  /// Makes link the successor; the neighbours that lose their partner end there.
+  void Connect(zqPointLink* link);
+  void SeperateAfter();
+  void Detach();
+  /// Detaches and deletes this link.
+  void Destroy();
+  /// Reverses the direction of the whole ring.
+  void Invert();
+  /// Tells whether the position of link lies within the angle that the ring forms here, on its left side.
+  bool TestInclude(const zqPointLink* link) const;
 };

@@ -8,6 +8,7 @@
 #include "fonts/cff.h"
 #include "fonts/ft_records.h"
 #include "fonts/glyph_names.h"
+#include "fonts/token_text.h"
 #include "fonts/truetype.h"
 #include "fonts/type1.h"
 #include "host/objects.h"
@@ -135,6 +136,25 @@ TEST(CffProgram, GivesNamesAndCodes) {
   }
 }
 
+TEST(CffProgram, KeepsWhatItsTopDictSays) {
+  // 50 operands before "FontBBox": the last two are dropped.
+  std::string box;
+  for (int i = 0; i < 50; ++i) box += static_cast<char>(139 + i);
+  const std::string matrix =
+      "\x1e\xa0\x02\x5f\x8b\x8b\x1e\x25\xc3\xff\x8b\x8b\x0c\x07";  // .0025 0 0 25E-3 0 0
+  const std::string program = cffProgram(1, "\0"s, "\0"s, {}, box + "\x05" + matrix);
+  _t_CFFFont font;
+  EXPECT_EQ(ParseCFF1(&font, bytesOf(program), static_cast<std::int32_t>(program.size())), 1);
+  EXPECT_EQ(font.fontBBox[0], 44 * 65536);
+  EXPECT_EQ(font.fontBBox[3], 47 * 65536);
+  EXPECT_EQ(font.fontMatrix[0], 164);
+  EXPECT_EQ(font.fontMatrix[3], 1638);
+  EXPECT_EQ(font.underlinePosition, -100 * 65536);
+  font.nominalWidthX = 500;
+  EXPECT_EQ(CFFGlyphWidth(font, 0), 500);
+  EXPECT_EQ(CFFGlyphWidth(font, 1), 0);
+}
+
 std::string ttProgram(const std::vector<std::pair<std::string, std::string>>& tables) {
   std::string head = big(0x10000, 4) + words({static_cast<std::uint32_t>(tables.size()), 0, 0, 0}), data;
   const std::size_t start = head.size() + 16 * tables.size();
@@ -230,7 +250,7 @@ struct OneStreamHost {
   }
 };
 
-TEST(FontPrograms, AreReadFromTheHost) {
+TEST(FontPrograms, AreReadFromTheHostAndListed) {
   const OneStreamHost host;
   const HostTableSwap<ObxTable> objects(host.objects.slots());
   const HostTableSwap<SupportTable> support(host.support.slots());
@@ -248,6 +268,18 @@ TEST(FontPrograms, AreReadFromTheHost) {
   ParseType2Ex({}, &trueType, &err);
   EXPECT_EQ(codesOf(trueType), "65=A");
   EXPECT_EQ(err, 0);
+
+  char text[2000] = {};
+  std::FILE* file = fmemopen(text, sizeof text, "w");
+  streamData = "/lenIV 4 def (a(b))[1 2.5]";
+  DumpStream(file, {});
+  std::fputc('\n', file);
+  DumpStreamHex(file, {});
+  std::fclose(file);
+  const std::string listing = text;
+  EXPECT_TRUE(listing.starts_with("/lenIV 4 def(a\\(b\\))[1 2.5]EOF \noffset |       |")) << listing;
+  EXPECT_NE(listing.find("\n000000 2f6c656e4956203420646566"), std::string::npos) << listing;
+  EXPECT_NE(listing.find("\n       / l e n I V   4   d e f "), std::string::npos) << listing;
   EXPECT_EQ(openStreams, 0);
 }
 

@@ -222,6 +222,26 @@ TEST(MathUtil, Tolerances) {
   EXPECT_EQ(zqMathUtil::LinearInterpolate(50, 10, 0, 100, 200), 100);
   EXPECT_EQ(zqMathUtil::LinearInterpolate(3, 3, 3, 1, 2), 2);
   EXPECT_EQ(zqMathUtil::LinearInterpolate(0, INT32_MIN, INT32_MAX, INT32_MAX, INT32_MIN), -1);
+  const int32_t roots[][2] = {{15, 4}, {12, 3}, {-7, 0}, {1, 1}, {INT32_MAX, 46341}};
+  for (const auto& [a, root] : roots) EXPECT_EQ(SQRTLong(a), root);
+}
+
+TEST(MathUtil, Angles) {
+  EXPECT_EQ(Dgr2Rad10000(90, 1), 15708);
+  EXPECT_EQ(Dgr2Rad10000(400, 1), 6981);
+  EXPECT_EQ(Dgr2Rad10000(360, 1), -2704);
+  EXPECT_EQ(Rad2Dgr10000(7854, 1), 450229);
+  EXPECT_EQ(SinRad16K(15708, 10000), 16383);
+  EXPECT_EQ(CosRad16K(0, 5), 16384);
+  EXPECT_EQ(ArcTanRad10000(1, 2), 4637);
+  EXPECT_EQ(ArcTanDgr10000(1, 2), 26);
+  EXPECT_NEAR(CosDgr10000(60, 1), 5000, 5);
+  EXPECT_EQ(fastSquareRoot(4.0), 2.0);
+  for (double x : {2.0, 0.3, 1e10, 12345.678}) EXPECT_NEAR(fastSquareRoot(x) / std::sqrt(x), 1, 1e-4);
+  for (int32_t a = INT16_MIN; a <= INT16_MAX; a += 97) {
+    for (int16_t scale : {1, 3, 10000})
+      SinRad10000(static_cast<int16_t>(a), scale), CosDgr16K(static_cast<int16_t>(a), scale);
+  }
 }
 
 }  // namespace

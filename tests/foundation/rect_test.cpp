@@ -31,15 +31,18 @@ TEST(Rect, GrowingAndClippingSkipUnsetSides) {
 
 TEST(Rect, MovesIntoPlace) {
   struct Case {
-    zqRect r, bounds, centred;
+    zqRect r, bounds, trapped, centred;
   };
   const Case cases[] = {
-      {{0, 10, 0, 10}, {0, 20, 0, 20}, {5, 15, 5, 15}},
-      {{15, 26, -5, 5}, {0, 20, 0, 20}, {4, 16, 5, 15}},
-      {{50, 90, 50, 60}, {0, 20, 0, 20}, {-10, 30, 5, 15}},
+      {{0, 10, 0, 10}, {0, 20, 0, 20}, {0, 10, 0, 10}, {5, 15, 5, 15}},
+      {{15, 26, -5, 5}, {0, 20, 0, 20}, {9, 20, 0, 10}, {4, 16, 5, 15}},
+      {{50, 90, 50, 60}, {0, 20, 0, 20}, {0, 40, 10, 20}, {-10, 30, 5, 15}},
   };
   for (const Case& c : cases) {
     zqRect r = c.r;
+    EXPECT_EQ(r.TrapInside(c.bounds), c.r != c.trapped);
+    EXPECT_EQ(r, c.trapped);
+    r = c.r;
     r.CenterOn(c.bounds);
     EXPECT_EQ(r, c.centred);
   }
@@ -82,6 +85,7 @@ TEST(Rect, ExtremeCoordinatesDoNotWrap) {
   r.Scale(high, 1, high, 0);
   r = zqRect(low, high, low, high);
   r.CenterOn(zqRect(high - 1, high, low, low + 1));
+  r.TrapInside(zqRect(0, 1, 0, 1));
   r.Enclose(zqPoint(high, low));
   EXPECT_EQ(zqSegm(low, low + 1).DistFrom(high), high);
   zqSegm s(low, high);
@@ -112,6 +116,27 @@ TEST(Point, DividingByZeroChangesNothing) {
   EXPECT_EQ(p / 2, zqPoint(3, -4));
   p.Offset(1, 2);
   EXPECT_EQ(p * 3 - zqPoint(1, 1), zqPoint(26, -25));
+}
+
+TEST(PointLink, RingOfCorners) {
+  auto* first = new zqPointLink(0, 0);
+  first->next = first->prev = first;
+  zqPointLink* second = first->AddAfter(0, 10);
+  zqPointLink* third = first->AddBefore(10, 10);
+  EXPECT_EQ(second->next, third);
+  first->Invert();
+  EXPECT_EQ(first->next, third);
+  EXPECT_EQ(third->next, second);
+  EXPECT_EQ(second->next, first);
+  third->SeperateAfter();
+  first->Invert();
+  EXPECT_EQ(second->next, nullptr);
+  EXPECT_EQ(second->prev, first);
+  EXPECT_EQ(third->next, first);
+  first->Destroy();
+  EXPECT_EQ(third->next, second);
+  second->Destroy();
+  third->Destroy();
 }
 
 }  // namespace

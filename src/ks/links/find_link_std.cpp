@@ -28,6 +28,10 @@ std::vector<zqCSO*> zqFindLinkStdKS::Paragraphs(zqCSO& page) {
   return zqCollect(page, zqTypeParagraph, zqTypeTextLine);
 }
 
+void zqFindLinkStdKS::RemoveLastDot(Text& word) {
+  if (!IsEmpty(word) && IsOneOf(View(word).back(), ".,:")) word.StripTrailingCharacters(1);
+}
+
 int32_t zqFindLinkStdKS::HasKeyWord(const Text& word, std::initializer_list<const char*> keys) {
   if (word.length() <= 2) return -1;
   const auto found =

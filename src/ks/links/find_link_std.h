@@ -7,6 +7,8 @@ class zqFindLinkStdKS : public zqLinkUtilKS {
  public:
   using zqLinkUtilKS::zqLinkUtilKS;
 
+  /// For other callers: drops one full stop, comma or colon from the end.
+  static void RemoveLastDot(links::Text& word);
   /// The number of the first key of which a word of three characters or more is a part; -1 for none.
   static int32_t HasKeyWord(const links::Text& word, std::initializer_list<const char*> keys);
   static bool HasHeader(const links::Text& word);

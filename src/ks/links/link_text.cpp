@@ -19,6 +19,8 @@ Text ToNarrow(const WideText& text) {
   return out;
 }
 
+Text DbgUnicodeStr(const WideText& text) { return ToUTF8(text); }
+
 bool IsFarEastPage(zqCSO& page) { return page.HasGlyphType(zqGlyphsFarEast); }
 
 Text TextOf(const zqCSO& object, bool farEast) {

@@ -72,4 +72,7 @@ struct Font {
   float size = 0;  ///< points
 };
 
+/// For other callers: a look at wide text in the debugger.
+Text DbgUnicodeStr(const WideText& text);
+
 }  // namespace links

@@ -87,6 +87,15 @@ bool zqPageNumberUtil::GetTheLastWordCJK(const zqTmpStr<char>& text, zqTmpStr<wc
   return true;
 }
 
+bool zqPageNumberUtil::SplitWordBySpace(zqTmpStr<wchar_t>& text, zqTmpStr<wchar_t>& word) {
+  if (text.length() == 0) return false;
+  const int32_t end = text.Strcspn(L" \u00A0\u3000");
+  word = text;
+  word.TruncateTo(end);
+  text.StripLeadingCharacters(std::min(end + 1, text.length()));
+  return true;
+}
+
 bool zqPageNumberUtil::ContainsDotLeaderCJK(const zqTmpStr<wchar_t>& text, int16_t& start) {
   constexpr std::wstring_view kStops = L".\uFF0E\u2026\u2025";
   constexpr int32_t kEnoughRepeats = 4;

@@ -57,6 +57,8 @@ class zqPageNumberUtil {
   static bool GetTheLastWord(zqTmpStr<char> text, zqTmpStr<char>& word);
   /// The same for UTF-8 text, where wide blanks and dots separate too.
   static bool GetTheLastWordCJK(const zqTmpStr<char>& text, zqTmpStr<wchar_t>& word);
+  /// For other callers: takes the first word, and the blank after it, off the text.
+  static bool SplitWordBySpace(zqTmpStr<wchar_t>& text, zqTmpStr<wchar_t>& word);
   /// Whether five leader characters are followed by something; start is where their last run begins.
   static bool ContainsDotLeaderCJK(const zqTmpStr<wchar_t>& text, int16_t& start);
   /// Full-width digits and letters become plain ones.

@@ -131,6 +131,16 @@ void AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLn
     if (SelectTextlineFromArray(page, i, selector)) page.lines[static_cast<size_t>(i)].frameNumb = number;
 }
 
+int32_t DetachTextLinesFromFrameReg(zqRegionPage& page, int32_t number) {
+  int32_t count = 0;
+  for (zqTxtLn& line : page.lines) {
+    if (line.frameNumb < 0 || (number >= 0 && line.frameNumb != number)) continue;
+    line.frameNumb = -1;
+    ++count;
+  }
+  return count;
+}
+
 bool AreLinesHorizontal(const zqRegionPage& page, const zqRegCandidate& candidate) {
   return page.forceHorizontal || AreLinesHorizontal(candidate.domOrientation, candidate.domWritingMode);
 }

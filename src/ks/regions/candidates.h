@@ -32,3 +32,6 @@ bool AreLinesHorizontal(int32_t orientation, int32_t writingMode);
 std::vector<tlRef> MakeTextLineRefs(const zqRegionPage& page, const zqTxtLnSelector& selector);
 /// -1, 0 or 1. The first line says in which direction; turned lines go from left to right.
 int CmpLines(const tlRef& a, const tlRef& b);
+
+// For other callers.
+int32_t DetachTextLinesFromFrameReg(zqRegionPage& page, int32_t number);

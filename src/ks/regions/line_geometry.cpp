@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bitset>
 
+#include "foundation/outline.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
@@ -47,12 +48,30 @@ Sectors UpdateDistArrays(const zqRect& rect, const zqRect& other, bool separated
 
 }  // namespace
 
-bool IsLineInside(const zqRect& area, const zqTxtLn& line) { return area.Contains(line.cso->m_visRect, 100); }
+bool IsLineInside(const zqRect& area, zqCSO& line) { return area.Contains(line.m_visRect, 100); }
 
-bool IsLineInside(const zqComplex& area, const zqTxtLn& line) {
+bool IsLineInside(const zqRect& area, const zqTxtLn& line) { return IsLineInside(area, *line.cso); }
+
+bool IsLineInside(const zqComplex& area, zqCSO& line) {
   if (area.GetNumberOfEntries() == 1) return IsLineInside(area.BoundRect(), line);
-  const zqRect& rect = line.cso->m_visRect;
+  const zqRect& rect = line.m_visRect;
   return RectsOverlap(area.BoundRect(), rect) && area.OverlapArea(rect) == rect.Area();
+}
+
+bool IsLineInside(const zqComplex& area, const zqTxtLn& line) { return IsLineInside(area, *line.cso); }
+
+bool IsLineInside(zqOutline& area, zqCSO& line) { return IsLineInside(area.GetComplex(), line); }
+
+int64_t LineOverlapArea(const zqRect& area, zqCSO& line) {
+  return static_cast<int64_t>(area.CommonArea(line.m_visRect));
+}
+
+int64_t LineOverlapArea(const zqComplex& area, zqCSO& line) {
+  return static_cast<int64_t>(area.OverlapArea(line.m_visRect));
+}
+
+int64_t LineOverlapArea(const zqComplex& area, const zqTxtLn& line) {
+  return LineOverlapArea(area, *line.cso);
 }
 
 bool OverlappingLineFound(zqRegionPage& page, const zqRect& area) {
@@ -76,6 +95,12 @@ bool OverlappingLineFound(zqRegionPage& page, const zqRect& area) {
     }
   }
   return false;
+}
+
+bool OverlappingLineFound(zqRegionPage& page, const zqComplex& area) {
+  return OverlappingLineFound(page, area.BoundRect()) &&
+         std::any_of(page.lines.begin(), page.lines.end(),
+                     [&](const zqTxtLn& line) { return area & line.CombinedFrame(); });
 }
 
 void CheckAboveAndBelow(zqRegionPage& page) {

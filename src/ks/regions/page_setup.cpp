@@ -169,6 +169,7 @@ void SumUpParts(zqRegionPage& page) {
         sum->lastLine = std::max(sum->lastLine, part.lastLine);
         sum->minSize = std::min(sum->minSize, part.minSize);
         sum->maxSize = std::max(sum->maxSize, part.maxSize);
+        sum->sizeSum += part.sizeSum;
       }
     }
   }

@@ -83,6 +83,25 @@ void zqTxtLn::AddCharBullet(zqTxtLn& bulletRecord) {
   charBulletRect = bulletRecord.cso->m_visRect;
 }
 
+void zqTxtLn::OrientedFrame(int32_t* before, int32_t* after, int32_t* start, int32_t* end,
+                            bool combined) const {
+  const zqRect r = !combined && IsTxtLine() ? cso->m_visRect : CombinedFrame();
+  switch (orientation) {
+    case zqOrientCCW:
+      *before = r.left, *after = r.right, *start = r.bottom, *end = r.top;
+      break;
+    case zqOrient180:
+      *before = r.bottom, *after = r.top, *start = r.right, *end = r.left;
+      break;
+    case zqOrientCW:
+      *before = r.right, *after = r.left, *start = r.top, *end = r.bottom;
+      break;
+    default:
+      *before = r.top, *after = r.bottom, *start = r.left, *end = r.right;
+      break;
+  }
+}
+
 void zqTxtLn::GetDirection(bool* horizontal, bool* vertical) const {
   const bool known = IsDirectedMode(writingMode) && IsQuarterTurn(orientation);
   *horizontal = known && IsHorizontalText(orientation, writingMode);

@@ -28,6 +28,8 @@ struct zqTxtLn {
   zqRect CombinedFrame() const;
   void InitCombinedFrame();
   void AddCharBullet(zqTxtLn& bulletRecord);
+  /// The sides of the frame as the line sees them. Without combined, that of the text alone.
+  void OrientedFrame(int32_t* before, int32_t* after, int32_t* start, int32_t* end, bool combined) const;
   /// At most one comes out true; neither for a line whose direction is odd.
   void GetDirection(bool* horizontal, bool* vertical) const;
   /// The frame's extent along the line and across it; false without a direction.
@@ -58,7 +60,9 @@ struct zqTxtLn {
   int32_t frameNumb = -1;
   zqCSO* containerCSO = nullptr;  ///< the table, figure or artifact that has the line
   bool stampLayer = false;        ///< lies over the page like a rubber stamp
+  int32_t stampedRegion = -1;     ///< scratch number while a candidate is cut
   int32_t mark = -1;              ///< scratch word of single steps
+  int32_t savedRegion = -1;       ///< the part that claims the line while a candidate is cut
   int32_t orientation = -1;
   int32_t frameOrientation = -1;  ///< what the frame around the line says instead
   int32_t writingMode = -1;

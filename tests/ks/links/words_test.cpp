@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "ks/links/contents/entry_ids.h"
+#include "ks/links/cross_references.h"
 #include "ks/links/find_addresses.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
@@ -122,6 +123,24 @@ TEST(LinkWords, EntriesFallIntoIdentifierAndTitle) {
   EXPECT_EQ(chapter->text.length(), 3);
   EXPECT_EQ(chapter->kind, zqIdChapterMark);
   EXPECT_FALSE(GetIDWordCJK(L"\u7B2C2004\u7AE0\u3000\u6982\u8981"));
+}
+
+TEST(LinkWords, AShortLineUnderAPictureBelongsToIt) {
+  TestPage page(R"(Page
+  Image y1000..2000 x600..2000
+  Paragraph
+    TextLine
+      TextRun "Figure" y2120..2200 x600..900 @label
+  Paragraph "one\ntwo\nthree\nfour" y3000 x600
+  Paragraph
+    TextLine
+      TextRun "Figure" y5000..5080 x600..4400 @text
+)");
+  const zqRect text(1000, 5080, 600, 4400);
+  int16_t confidence = 0;
+  EXPECT_FALSE(CheckArea(page.Get<zqTextRun>("label"), text, confidence));
+  EXPECT_EQ(confidence, 80);
+  EXPECT_TRUE(CheckArea(page.Get<zqTextRun>("text"), text, confidence));
 }
 
 }  // namespace

@@ -232,6 +232,37 @@ Page
   EXPECT_EQ(*flows.GetElem(0), zqRect(100, 220, 0, 900));
 }
 
+TEST(TextFlows, FlowIsCutWhereAnotherBeginsBesideIt) {
+  // A heading over two columns: the left column's flow has it, the right column begins further down.
+  const TestPage page(R"(
+Page
+  TextLine "Heading over both columns" y100..140 x0..900 @h
+  TextLine "l" y400..440 x0..400 @l1
+  TextLine "l" y450..490 x0..400 @l2
+  TextLine "l" y500..540 x0..400 @l3
+  TextLine "r" y400..440 x500..900 @r1
+  TextLine "r" y450..490 x500..900 @r2
+  TextLine "r" y500..540 x500..900 @r3)");
+  std::vector<zqTxtLn> lines = Records(page, {"h", "l1", "l2", "l3", "r1", "r2", "r3"});
+  zqRegCandidate candidate;
+  candidate.commonOrientation = 0;
+  for (zqTxtLn& line : lines) line.regCandidate = &candidate;
+  flowSet flows;
+  flows.Set(lines.data(), 7, &candidate);
+  zqFlow left, right;
+  left.number = 10, right.number = 11;
+  for (int32_t i = 0; i < 7; ++i) (i < 4 ? left : right).AddLine(lines[static_cast<size_t>(i)], i);
+  flows.Append(left);
+  flows.Append(right);
+  bool split = false;
+  EXPECT_EQ(flows.SplitAll(&split), zqStatusOK);
+  EXPECT_TRUE(split);
+  ASSERT_EQ(flows.Count(), 3);
+  EXPECT_EQ(flows.GetElem(0)->lineCount, 3);
+  EXPECT_EQ(flows.GetElem(2)->lineCount, 1);
+  EXPECT_EQ(lines[0].flowNumb, flows.GetElem(2)->number);
+}
+
 TEST(PageEnvironment, TellsWhereThePagesTextStands) {
   pageEnvGroup group;
   zqPageEnvironment environment;

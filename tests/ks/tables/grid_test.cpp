@@ -118,6 +118,19 @@ TEST(TableGrid, LooseEndsAreLedOnOrCutBack) {
   }
 }
 
+TEST(TableGrid, MergesBlocks) {
+  const auto merged = [](auto merge) {
+    zqTblPrototype grid = Build(Grid(3, 3));
+    merge(grid);
+    grid.RecalculateTable(nullptr);
+    return Spans(grid);
+  };
+  EXPECT_EQ(merged([](auto& grid) { grid.MergeRows(0, 1); }), "1x1 1x1 1x1 / 1x1 1x1 1x1");
+  EXPECT_EQ(merged([](auto& grid) { grid.MergeCols(0, 2); }), "1x1 / 1x1 / 1x1");
+  EXPECT_EQ(merged([](auto& grid) { grid.MergeCells(0, 0, 1, 1); }), "2x2 . 1x1 / . . 1x1 / 1x1 1x1 1x1");
+  EXPECT_EQ(merged([](auto& grid) { grid.MergeRows(2, 1); }), Spans(Build(Grid(3, 3))));
+}
+
 TEST(TableGrid, LoadsTheBeamsOfAFinderBeforeDrawnOnes) {
   zqList beams;
   Build(kWideHead).depot.StoreTableBeams(0, beams);

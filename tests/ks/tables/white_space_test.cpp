@@ -302,5 +302,31 @@ TEST(WhiteSpaceTables, JoinTheLinesOfWrappedCells) {
             (std::vector<zqSegm>{{1000, 1410}, {1500, 1910}, {2000, 2500}}));
 }
 
+TEST(WhiteSpaceTables, LoseNothingWhenTheyRearrangeAPage) {
+  TestPage made(R"(Page
+  Section @section
+    Paragraph
+    Paragraph
+      TextLine "hidden" layer=1
+    Artifact @artifact
+      TextLine "draft"
+    Image
+  Table @table
+)");
+  made.ShowLayers(1);
+  zqGroupWSTableKS source(0, 0);
+  zqWSTPage page(source, *made.root);
+  zqCSO* const sections[] = {made["section"]};
+  const zqHeldObject section(*sections[0]);
+  EXPECT_TRUE(MoveGraphicToTable(page, *sections[0], made.Get<zqTable>("table")));
+  EXPECT_TRUE(CvtArtifactToTextLine(page, *made["artifact"]));
+  EXPECT_TRUE(ResolveFormTableSections(page, sections));
+  EXPECT_EQ(page.objects.Find(section), nullptr);
+  EXPECT_EQ(GetTopLogicalTableData(PlaceOf(*made["table"])), nullptr);
+  EXPECT_EQ(made["table"]->NumKidsOfType(zqTypeImage), 1u);
+  EXPECT_EQ(made.root->NumKidsOfType(zqTypeTextLine), 1u);
+  EXPECT_TRUE(Contains(made.Text(), "hidden") && Contains(made.Text(), "draft")) << made.Text();
+}
+
 }  // namespace
 }  // namespace wst

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr size_t kManyPieces = 32;  ///< fewer make no blend, and no local group
+
 bool CompressObjects(std::span<zqCSO* const> objects, zqCompressType kind) {
   zqCmprCSO* const group =
       zqPlace(std::make_unique<zqCmprCSO>(kind, true), *objects.front(), &zqCSO::InsertAfter);
@@ -50,6 +52,19 @@ bool Touch(const zqOutline& a, const zqOutline& b, int32_t percent) {
   return percent > 0 ? a.Contains(b, percent) || b.Contains(a, percent) : (a & b) || a.Adjacent(b, true);
 }
 
+bool AreStepsOfABlend(zqCSO& a, zqCSO& b) {
+  constexpr int32_t kShared = 90;  // percent
+  if (a.m_type != b.m_type || zqCompressGraphics::IsFilled(&a) != zqCompressGraphics::IsFilled(&b))
+    return false;
+  if (!a.IsOfType(zqAnyRule))
+    return a.m_visRect.Contains(b.m_visRect, kShared) && b.m_visRect.Contains(a.m_visRect, kShared);
+  const auto length = [&](const zqRect& r) -> int64_t {
+    return a.IsOfType(zqTypeHorizontalLine) ? r.Width() : r.Height();
+  };
+  const zqRect both = Enclosing(a.m_visRect, b.m_visRect);
+  return length(both) * kShared <= 100 * std::min(length(a.m_visRect), length(b.m_visRect));
+}
+
 }  // namespace
 
 zqCompressGraphics::zqCompressGraphics(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -76,6 +91,23 @@ bool zqCompressGraphics::CompressTouching(zqCSO* page) {
     return IsFilled(&b) && AreAlike(a, b) && Touch(a.VisOutline(), b.VisOutline(), percent);
   };
   return CompressRows(objects, zqCompressTouch, 2, joins) && CompressGraphics(page, zqCompressTouch);
+}
+
+bool zqCompressGraphics::CompressBlends(zqCSO* page) {
+  const auto joins = [](zqCSO& a, zqCSO& b, const zqRect&) { return AreStepsOfABlend(a, b); };
+  return CompressRows(zqCollect(*page, zqAnyRule | zqTypeRect | zqTypeParallelogram | zqTypeImage),
+                      zqCompressBlend, kManyPieces, joins) &&
+         CompressGraphics(page, zqCompressBlend);
+}
+
+bool zqCompressGraphics::CompressLocals(zqCSO* page) {
+  const auto joins = [](zqCSO& a, zqCSO& b, zqRect row) {
+    row.Enclose(b.m_visRect);
+    return RectsOverlap(a.m_visRect, b.m_visRect) && row.Width() <= zqUnitsPerInch &&
+           row.Height() <= zqUnitsPerInch;
+  };
+  return CompressRows(zqCollect(*page, zqTypeGraphic), zqCompressLocal, kManyPieces, joins) &&
+         CompressGraphics(page, zqCompressLocal);
 }
 
 zqExpandGraphics::zqExpandGraphics(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {

@@ -16,6 +16,12 @@ class zqCompressGraphics : public zqKS {
 
   bool CompressTouching(zqCSO* page);
 
+  // For other callers.
+  /// Long stacks of nearly equal shapes, as make a colour gradient.
+  bool CompressBlends(zqCSO* page);
+  /// Many small paths within an inch.
+  bool CompressLocals(zqCSO* page);
+
   /// Whether the object paints an opaque area.
   static bool IsFilled(zqCSO* object);
 };

@@ -95,6 +95,12 @@ zqAreaHeights EvalTextLines(zqCSO* root, const zqRect* area) {
   return Measure(*root, area, zqAnyText, kHoldersOfLooseText | zqTypeAnnot);
 }
 
+zqHeights EvalTextRuns(zqCSO* root) {
+  zqAreaHeights heights = Measure(*root, nullptr, zqTypeTextRun, zqTypePage | zqTypeSection | zqTypeAnnot);
+  heights.lines.smallest = std::max(heights.lines.smallest, heights.annots.smallest);
+  return heights.lines;
+}
+
 std::vector<zqCSO*> LooseTexts(zqCSO* root) {
   std::vector<zqCSO*> loose;
   zqObjBag_It<zqCSO> texts(*root, zqAnyText);
@@ -167,3 +173,5 @@ int32_t CalcParallelBeamsToleranceForTheArea(zqCSO* page, const zqList* beams, i
   return std::max(zqBeam::ParallelBeamsTolerance(true, &lower, bound, beams),
                   zqBeam::ParallelBeamsTolerance(false, &lower, bound, beams));
 }
+
+bool LineIsInside(const zqRect& r, zqTextLine* line) { return r.Contains(line->m_visRect, 100); }

@@ -56,3 +56,8 @@ void PageRectWithoutMargins(zqCSO* page, zqRect& r);
 /// page): no text could stand between them.
 int32_t CalcParallelBeamsToleranceForTheArea(zqCSO* page, const zqList* beams, int32_t minTol,
                                              const zqRect* area);
+
+// For other callers.
+/// As EvalTextLines, of loose runs outside tables. None is taken to be lower than the lowest widget.
+zqHeights EvalTextRuns(zqCSO* root);
+bool LineIsInside(const zqRect& r, zqTextLine* line);

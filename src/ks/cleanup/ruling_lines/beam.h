@@ -57,6 +57,8 @@ class zqBeam : public zqSubClass {
   virtual void Set(const zqBeam& other);
   virtual void Init() { *this = zqBeam(); }
 
+  /// For other callers.
+  void GetParentTableNmbs(int32_t* first, int32_t* last) const { *first = firstTable, *last = lastTable; }
   bool IsUsable() const { return !disabled && active; }
   /// Runs under, over or through a text, and belongs to that.
   bool DecoratesText() const {

@@ -113,8 +113,18 @@ bool zqOrthogonalLines::AddRectToList(zqList& list, const zqRect& rect) {
   return list.Append(0, nullptr, new zqRect(rect), zqOwned);
 }
 
+bool zqOrthogonalLines::AddCsoToList(zqList& list, zqCSO* object) {
+  return list.Append(0, nullptr, object, zqNotOwned);
+}
+
 int32_t zqOrthogonalLines::ExploreRectList(const zqList* list, const zqRect* limit, zqRect* bounds,
                                            zqHistogram* xHist, zqHistogram* yHist) {
   const auto rectOf = [](void* payload) { return *static_cast<const zqRect*>(payload); };
+  return Explore(list, rectOf, limit, bounds, xHist, yHist);
+}
+
+int32_t zqOrthogonalLines::ExploreCsoList(const zqList* list, const zqRect* limit, zqRect* bounds,
+                                          zqHistogram* xHist, zqHistogram* yHist) {
+  const auto rectOf = [](void* payload) { return *static_cast<zqCSO*>(payload)->GetRect(zqPathVisible); };
   return Explore(list, rectOf, limit, bounds, xHist, yHist);
 }

@@ -48,10 +48,19 @@ class zqOrthogonalLines : public zqKS {
                          const zqRect* within = nullptr, int32_t percent = 100);
   static zqOrtSetProperties GetOrtSetProperties(zqCSO* page, const zqList* list, int32_t mask);
 
-  // Lists of rectangles, which they own.
+  // For other callers. The search keeps nothing from run to run and marks no page, so these three have
+  // nothing to do.
+  static int16_t StoreOrthLinesParams(int32_t*, int32_t*) { return zqStatusOK; }
+  static int16_t RetrieveOrthLinesParams(int32_t*, int32_t*) { return zqStatusOK; }
+  static void MarkThisPage(const char*, const char*) {}
+
+  // Lists of rectangles, which they own; and, for other callers, of objects, which they do not.
   static bool AddRectToList(zqList& list, const zqRect& rect);
-  /// Counts those that lie at least half in limit (null: all), and passes out the box around them and their
-  /// projections. Outputs may be null; for a null list they are left alone.
+  static bool AddCsoToList(zqList& list, zqCSO* object);
+  // These count what lies at least half in limit (null: all), and pass out the box around it and its
+  // projections. Outputs may be null; for a null list they are left alone.
   static int32_t ExploreRectList(const zqList* list, const zqRect* limit, zqRect* bounds = nullptr,
                                  zqHistogram* xHist = nullptr, zqHistogram* yHist = nullptr);
+  static int32_t ExploreCsoList(const zqList* list, const zqRect* limit, zqRect* bounds = nullptr,
+                                zqHistogram* xHist = nullptr, zqHistogram* yHist = nullptr);
 };

@@ -49,6 +49,10 @@ void AddLogicalGroup(zqFormObject& first, zqFormObject& second) {
   group->m_rect.Enclose(second.m_rect);
 }
 
+zqFormObject* GetDescendentOfType(zqFormObject& object, uint32_t kinds) {
+  return object.IsOfType(kinds) ? &object : static_cast<zqFormObject*>(object.FirstNodeOfType(kinds));
+}
+
 zqFormField* LocateObject(zqRecFormField& rec, const zqRect& area, bool areaCovers, int32_t percent) {
   auto& oldFields = rec.stageCache.oldFields;
   if (!oldFields) {

@@ -65,3 +65,7 @@ zqFormField* LocateObject(zqRecFormField& rec, const zqFormObject& box);
 void DeleteCell(zqRecFormField& rec, zqFormCell& cell);
 /// Takes a field, or a group and all in it, off the page. What is printed goes back to the page's end.
 void Discard(zqRecFormField& rec, zqFormObject& object);
+
+// For other callers.
+/// The object itself when it is of these kinds, else its first such kid.
+zqFormObject* GetDescendentOfType(zqFormObject& object, uint32_t kinds);

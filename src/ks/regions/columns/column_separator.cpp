@@ -33,10 +33,15 @@ void zqColSepar::ReevaluatePosition() {
   confidence = zqRamp(std::abs(positionAdjust), {0, baseConfidence}, {100, target});
 }
 
+int CompareSepars(const zqColSepar& a, const zqColSepar& b) {
+  const auto key = [](const zqColSepar& s) { return std::tuple(!s.valid, s.position.start, s.extent.start); };
+  return key(a) < key(b) ? -1 : key(b) < key(a);
+}
+
 int32_t CountValidSeparators(std::vector<zqColSepar>& separators) {
   std::erase_if(separators, [](const zqColSepar& s) { return !s.valid; });
-  std::ranges::stable_sort(separators, {},
-                           [](const zqColSepar& s) { return std::tuple(s.position.start, s.extent.start); });
+  std::stable_sort(separators.begin(), separators.end(),
+                   [](const zqColSepar& a, const zqColSepar& b) { return CompareSepars(a, b) < 0; });
   return static_cast<int32_t>(std::ranges::count_if(separators, &zqColSepar::IsInner));
 }
 
@@ -62,6 +67,7 @@ void zqUniformPart::AddTxtLine(const zqTxtLn& line) {
   const int32_t size = cross.end - cross.start;
   minSize = std::min(minSize, size);
   maxSize = std::max(maxSize, size);
+  sizeSum += size;
   // A frame can put a line into a part of another direction; such a line says nothing about the part's rows.
   if (ownMode != writingMode || line.orientation != orientation) return;
   alongProjs += along;

@@ -62,8 +62,12 @@ struct zqColSepar {
   bool endsCorrected = false;
 };
 
-/// Sorts a table by position, then by where they begin, and drops the invalid ones. Answers how many inner
-/// separators it has.
+/// The order of a table of separators: valid ones first, then by position, then by where they begin. -1, 0
+/// or 1.
+int CompareSepars(const zqColSepar& a, const zqColSepar& b);
+/// For other callers: the same of numbers.
+inline int CompareIntegers(int32_t a, int32_t b) { return a < b ? -1 : a > b; }
+/// Sorts a table and drops the invalid ones. Answers how many inner separators it has.
 int32_t CountValidSeparators(std::vector<zqColSepar>& separators);
 
 /// What a column of the page holds.
@@ -81,6 +85,8 @@ struct zqColContent {
 struct zqUniformPart {
   void Clear() { *this = zqUniformPart(); }
   void AddTxtLine(const zqTxtLn& line);
+  /// For other callers.
+  int32_t CalcAvgHeight() { return avgSize = count < 1 ? 0 : sizeSum / count; }
 
   int32_t count = 0;
   int32_t firstLine = INT32_MAX;
@@ -90,6 +96,8 @@ struct zqUniformPart {
   zqRect frame;
   int32_t minSize = INT32_MAX;  ///< across the lines
   int32_t maxSize = 0;
+  int32_t sizeSum = 0;
+  int32_t avgSize = 0;  ///< as CalcAvgHeight found it
   OneDSet alongProjs;
   OneDSet crossProjs;
   bool processed = false;

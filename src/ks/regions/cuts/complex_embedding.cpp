@@ -66,6 +66,16 @@ int16_t zqComplexEmbedding::Set(const zqComplex& complex) {
   return zqStatusOK;
 }
 
+int32_t zqComplexEmbedding::EnclosedComplex(const zqComplex& a, const zqComplex& b) {
+  if (!RectsOverlap(a.BoundRect(), b.BoundRect())) return 0;
+  zqComplex outer = a, inner = b;
+  for (zqComplex* area : {&outer, &inner}) {
+    const int16_t status = area->Fill(true);
+    if (status != zqStatusOK && status != zqStatusRefused) return m_status = status, 0;
+  }
+  return Enclosure(outer, inner);
+}
+
 int32_t zqComplexEmbedding::NumbOfBigComp() {
   if (m_bigCount == 0) CountBigComponents();
   return m_bigCount;

@@ -14,6 +14,9 @@ class zqComplexEmbedding {
   void Clear();
   /// An area in one piece leaves no parts to ask for.
   int16_t Set(const zqComplex& complex);
+  /// For other callers: 1 when b lies inside a, holes included, -1 when they overlap otherwise, 0 when they
+  /// don't.
+  int32_t EnclosedComplex(const zqComplex& a, const zqComplex& b);
   /// The outermost parts.
   int32_t NumbOfBigComp();
   void CountBigComponents();

@@ -1,7 +1,6 @@
 #include "ks/regions/cuts/cutting.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "ks/common/directions.h"
 #include "ks/regions/candidates.h"
@@ -20,9 +19,9 @@ std::vector<zqCutPoint>& CutsOf(zqRegionPage& page, bool isY) {
   return isY ? page.yCutPoints : page.xCutPoints;
 }
 
-/// Valid ones come first.
 void SortByPosition(std::vector<zqCutPoint>& cuts) {
-  std::ranges::stable_sort(cuts, {}, [](const zqCutPoint& c) { return std::tuple(!c.valid, c.position); });
+  std::stable_sort(cuts.begin(), cuts.end(),
+                   [](const zqCutPoint& a, const zqCutPoint& b) { return CompareCutPts(a, b) < 0; });
 }
 
 bool DropInvalid(std::vector<zqCutPoint>& cuts) {
@@ -52,9 +51,18 @@ zqTxtLnSelector SelectorForPiece(const zqRegCandidate& candidate, const zqComple
   return selector;
 }
 
+bool HasRange(const zqRegionPage& page, const zqRegCandidate& candidate) {
+  return candidate.firstLine >= 0 && candidate.lastLine < page.LineCount();
+}
+
 }  // namespace
 
 // --- Cut points
+
+int CompareCutPts(const zqCutPoint& a, const zqCutPoint& b) {
+  if (a.valid != b.valid) return a.valid ? -1 : 1;
+  return a.position < b.position ? -1 : a.position > b.position;
+}
 
 void InitCutPoints(zqRegionPage& page, bool isY) { CutsOf(page, isY).clear(); }
 
@@ -212,4 +220,56 @@ void HandOverLines(zqRegionPage& page, const zqRegCandidate& candidate, int32_t 
 void RetireCandidate(zqRegionPage& page, zqRegCandidate& candidate) {
   HandOverLines(page, candidate, -1);
   candidate.state = zqRegDisabled;
+}
+
+void StampRegTextlines(zqRegionPage& page, const zqRegCandidate& candidate, const zqTxtLnSelector& selector) {
+  if (!HasRange(page, candidate)) return;
+  for (int32_t i = candidate.firstLine; i <= candidate.lastLine; ++i) {
+    zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (!line.IsFree()) continue;
+    const bool own = line.regionNumb == candidate.number;
+    line.stampedRegion = own ? candidate.number : -1;
+    if (own && selector.flowNumb >= 0) line.flowNumb = -1;
+  }
+}
+
+bool AllLinesReassignedToKids(const zqRegionPage& page, const zqRegCandidate& candidate,
+                              const zqTxtLnSelector& selector) {
+  if (!HasRange(page, candidate)) return false;
+  for (int32_t i = candidate.firstLine; i <= candidate.lastLine; ++i) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (!line.IsFree() || line.stampedRegion != candidate.number) continue;
+    if (selector.flowNumb < 0 ? line.regionNumb == line.stampedRegion : line.flowNumb < 0) return false;
+  }
+  return true;
+}
+
+bool ValidateKidLinesAssignment(zqRegionPage& page, const zqRegCandidate& candidate) {
+  bool all = true;
+  for (zqTxtLn& line : page.lines) {
+    if (!line.IsFree() || line.regionNumb != candidate.number) continue;
+    if (line.savedRegion < 0) {
+      all = false;
+    } else {
+      line.regionNumb = std::exchange(line.savedRegion, -1);
+    }
+  }
+  return all;
+}
+
+zqLineCensus CheckAllLinesAssignments(const zqRegionPage& page) {
+  zqLineCensus census;
+  for (const zqTxtLn& line : page.lines) {
+    if (!line.IsFree()) {
+      ++census.elsewhere;
+    } else if (line.regionNumb >= 0) {
+      ++census.inCandidates;
+    } else if (line.figureNumb >= 0) {
+      ++census.inFigures;
+    } else {
+      if (census.free++ == 0) census.firstFree = line.index;
+      census.lastFree = line.index;
+    }
+  }
+  return census;
 }

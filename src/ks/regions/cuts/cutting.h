@@ -12,6 +12,8 @@ constexpr int32_t kHalfInside = 50;
 /// Where in its gap a cut is noted.
 enum zqCutPlace : int32_t { zqCutAtStart = -1, zqCutInMiddle = 0, zqCutAtEnd = 1 };
 
+/// Valid ones first, then by position: -1, 0 or 1.
+int CompareCutPts(const zqCutPoint& a, const zqCutPoint& b);
 void InitCutPoints(zqRegionPage& page, bool isY);
 /// False when there is no room for more.
 bool SetNextCutPoint(zqRegionPage& page, bool isY, int32_t position, int32_t weight, int32_t gapIndex,
@@ -38,3 +40,20 @@ void HandOverLines(zqRegionPage& page, const zqRegCandidate& candidate, int32_t 
 /// Disables a candidate that others have replaced. Lines that none of them took become free, so that
 /// CatchFugitiveLines finds them a home.
 void RetireCandidate(zqRegionPage& page, zqRegCandidate& candidate);
+
+// For other callers: who has which line while a candidate is cut.
+void StampRegTextlines(zqRegionPage& page, const zqRegCandidate& candidate, const zqTxtLnSelector& selector);
+bool AllLinesReassignedToKids(const zqRegionPage& page, const zqRegCandidate& candidate,
+                              const zqTxtLnSelector& selector);
+/// Hands the candidate's lines to the kids that have claimed them; false when some stay behind.
+bool ValidateKidLinesAssignment(zqRegionPage& page, const zqRegCandidate& candidate);
+
+struct zqLineCensus {
+  int32_t elsewhere = 0;  ///< in tables and finished objects
+  int32_t inCandidates = 0;
+  int32_t inFigures = 0;
+  int32_t free = 0;
+  int32_t firstFree = -1;
+  int32_t lastFree = -1;
+};
+zqLineCensus CheckAllLinesAssignments(const zqRegionPage& page);

@@ -23,7 +23,8 @@ constexpr int32_t kInZone = 32;
 /// A graphic that takes room between rows: no rule, frame or background.
 bool TakesRoom(const zqGraphicElem& element) {
   const int32_t type = element.grType;
-  return element.IsGrFigure() || type == zqGrImage || type == zqGrOther || type == zqGrFrame;
+  return element.IsGrFigure() || type == zqGrImage || type == zqGrOther || type == zqGrAnnotFrame ||
+         type == zqGrFrame;
 }
 
 /// Where the candidate's graphics lie across its lines, and the stretch in which they do not count.

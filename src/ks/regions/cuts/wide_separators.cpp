@@ -333,3 +333,40 @@ int16_t SeparateAllByRegionwideElems(zqRegionPage& page, zqList* list, int32_t t
   }
   return page.status;
 }
+
+// --- Between columns
+
+bool FindXSlicePts(zqRegionPage& page, const zqRegCandidate& candidate) {
+  constexpr int32_t kWideInLines = 8;
+  constexpr int32_t PRIOR_INCREM = 10;
+  constexpr int32_t kMostGaps = 4;
+  InitCutPoints(page, false);
+  // Between a few rows only a very wide gap is a gutter.
+  const bool fewRows = candidate.lineBands < zqRegionPage::kMinLinesInColumn;
+  const int32_t wide = Times(candidate.maxThickness, kWideInLines);
+  if (candidate.columnNumb >= 0 || (!fewRows && candidate.alongGaps.Count() > kMostGaps)) return false;
+  for (int32_t k = 0; k < candidate.alongGaps.Count(); ++k) {
+    const int32_t width = LengthOf(candidate.alongGaps.GetSegm(k));
+    if (fewRows && width < wide) continue;
+    AddCutPoint(page, false, candidate, k, fewRows ? zqScaled(wide, PRIOR_INCREM, width) : PRIOR_INCREM,
+                zqCutInMiddle);
+  }
+  return !page.xCutPoints.empty();
+}
+
+bool YSliceIsBetter(zqRegionPage& page) {
+  const auto rangeOf = [](const std::vector<zqCutPoint>& cuts) {
+    if (cuts.empty()) return zqSegm(-1, -1);
+    const auto [first, last] = std::ranges::minmax(cuts, {}, &zqCutPoint::position);
+    return zqSegm(first.position, last.position);
+  };
+  const zqSegm x = rangeOf(page.xCutPoints), y = rangeOf(page.yCutPoints);
+  if (y.start >= x.end) return true;
+  if (x.start >= y.end) return false;
+  if (y.end == x.end) return true;
+  const bool rowsWin = y.end > x.end;
+  for (zqCutPoint& cut : rowsWin ? page.yCutPoints : page.xCutPoints) {
+    if (cut.position <= std::min(x.end, y.end)) cut.valid = false;
+  }
+  return rowsWin;
+}

@@ -12,3 +12,9 @@ int16_t SeparateByPagewideElems(zqRegionPage& page, zqRegCandidate& candidate, b
 /// list; what they replace goes to the complex list.
 int16_t SeparateAllByRegionwideElems(zqRegionPage& page, zqList* list, int32_t typeMask, bool* changed,
                                      bool useTables);
+
+// For other callers.
+/// Records cuts in the white gaps between a candidate's columns; tells whether there are any.
+bool FindXSlicePts(zqRegionPage& page, const zqRegCandidate& candidate);
+/// Compares the recorded cuts between rows with those between columns, and voids those that lose.
+bool YSliceIsBetter(zqRegionPage& page);

@@ -246,8 +246,8 @@ class BirdsEye {
   std::optional<BandContent> ContentOf(const zqRect& band) const {
     BandContent content;
     for (const zqGraphicElem& element : Principals(m_page)) {
-      if ((!element.IsGrFigure() && element.grType != zqGrFrame) || element.IsCheckbox() ||
-          !RectsOverlap(element.rect, band))
+      if ((!element.IsGrFigure() && element.grType != zqGrFrame) || element.IsAnnotFrame() ||
+          element.IsCheckbox() || !RectsOverlap(element.rect, band))
         continue;
       if (!band.Contains(element.rect, 100)) return std::nullopt;
       ++content.count;
@@ -330,7 +330,8 @@ class BirdsEye {
 }  // namespace
 
 std::vector<zqGraphicElem*> FiguresInBirdsEyeView(zqRegionPage& page) {
-  constexpr int32_t kWholeByThemselves = zqGrImage | zqGrBackground | zqGrFrame | zqGrCheckBox;
+  constexpr int32_t kWholeByThemselves =
+      zqGrImage | zqGrBackground | zqGrFrame | zqGrAnnotFrame | zqGrCheckBox;
   constexpr int64_t kLeastPhotograph = 128;  // square units for each unit of the lines' size
   const auto isPhotograph = [&page](const zqGraphicElem& e) {
     return e.csoType == zqTypeImage && ((e.componentCount <= 2 && static_cast<int64_t>(e.location.Area()) >

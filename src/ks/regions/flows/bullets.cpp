@@ -92,6 +92,7 @@ class BulletColumn {
 /// The beginning of a line whose first run has one or two characters, or is a number in brackets.
 struct ShortRun {
   bool IsBlank(int32_t at) const { return text.CharIsOfType(at, zqCharSpace); }
+  uint8_t At(int32_t at) const { return static_cast<uint8_t>(static_cast<const char*>(text)[at]); }
 
   zqTmpStr<char> text;
   int32_t length = 0;  ///< 0: the line does not begin so, or has its bullet
@@ -212,7 +213,7 @@ bool IsFilledSquare(const zqGraphicElem& element) {
 /// Small, compact, beside the text, and with text after it. A check box may be larger than the letters.
 bool CanBeGrBullet(const zqRegionPage& page, const zqGraphicElem& element) {
   if (element.IsLine() || (element.IsArtifact() && !IsFilledSquare(element)) ||
-      element.ContainsSubType(zqGrTextBox | zqGrFrame | zqGrHorzArrow | zqGrVertArrow))
+      element.ContainsSubType(zqGrTextBox | zqGrFrame | zqGrHorzArrow | zqGrVertArrow | zqGrAnnotFrame))
     return false;
   const auto [shorter, longer] = std::minmax({element.rect.Width(), element.rect.Height()});
   if ((longer > page.avgLineSize && !element.IsCheckbox()) || shorter < longer / 4) return false;
@@ -352,4 +353,13 @@ int32_t DetectGraphBullets(zqRegionPage& page) {
   int32_t total = 0;
   for (const zqSegm& column : columns) total += AttachGrBullets(page, index, column, axes.Flow(extent));
   return total;
+}
+
+uint8_t ExtractPotentialBullet(const zqRegionPage& page, int32_t line, bool* more, zqRect& rect) {
+  const bool known = line >= 0 && line < page.LineCount();
+  const ShortRun run = known ? FirstShortRun(page.lines[static_cast<size_t>(line)]) : ShortRun();
+  const bool found = run.length == 1 || (run.length == 2 && !(run.IsBlank(0) && run.IsBlank(1)));
+  *more = run.more;
+  rect = found ? run.rect : zqRect();
+  return found ? run.At(0) : ' ';
 }

@@ -278,3 +278,9 @@ int16_t MakePageTextFlows(zqRegionPage& page) {
   MarkBoxedFlows(page);
   return page.status;
 }
+
+int32_t DeleteTextFlows(zqRegionPage& page) {
+  const auto count = static_cast<int32_t>(page.flowList->GetCount());
+  page.flowList->Purge();
+  return count;
+}

@@ -7,3 +7,7 @@
 
 /// Adds the flows of all candidates of the complex list.
 int16_t MakePageTextFlows(zqRegionPage& page);
+
+// For other callers.
+/// Answers how many there were.
+int32_t DeleteTextFlows(zqRegionPage& page);

@@ -8,7 +8,9 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/cuts/measures.h"
+#include "ks/regions/line_geometry.h"
 #include "ks/regions/region_candidate.h"
+#include "model/cso.h"
 
 namespace {
 
@@ -112,6 +114,21 @@ bool HasOneMainSize(const zqRegCandidate& flow) {
                                              flow.avgFontHeight - flow.minFontHeight) <= kAboutAPoint;
 }
 
+// --- Lines that two candidates share
+
+bool MayBeShared(const zqTxtLn& line) { return line.IsFree() && line.figureNumb <= 0; }
+
+bool HasLine(const zqRegCandidate& candidate, const zqTxtLn& line) {
+  return candidate.firstLine <= line.index && line.index <= candidate.lastLine &&
+         IsLineInside(candidate.complex, line);
+}
+
+template <class T>
+T* GroupOf(zqShared<T>& groups, bool inFirst, bool inSecond) {
+  if (inFirst) return inSecond ? &groups.both : &groups.onlyFirst;
+  return inSecond ? &groups.onlySecond : nullptr;
+}
+
 }  // namespace
 
 zqRegCandidate* GetFlowParent(const zqRegionPage& page, const zqRegCandidate& flow) {
@@ -142,4 +159,56 @@ zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, const zqRegCand
   if (neighbours.count == 0 || neighbours.inSameColumn > 0) return {};
   return {SeparationAt(page, flow, parent, neighbours.before, true),
           SeparationAt(page, flow, parent, neighbours.after, false)};
+}
+
+zqShared<int32_t> RegnsRelation(const zqRegionPage& page, const zqRegCandidate& a, const zqRegCandidate& b) {
+  zqShared<int32_t> counts;
+  for (const zqTxtLn& line : page.lines) {
+    if (!MayBeShared(line)) continue;
+    if (int32_t* count = GroupOf(counts, HasLine(a, line), HasLine(b, line))) ++*count;
+  }
+  return counts;
+}
+
+zqShared<int32_t> CompareRegionToFlow(const zqRegionPage& page, const zqRegCandidate& region,
+                                      const zqRegCandidate& flow) {
+  int32_t first = std::min(region.firstLine, flow.firstLine), last = std::max(region.lastLine, flow.lastLine);
+  if (first < 0 || last < first || last >= page.LineCount()) first = 0, last = page.LineCount() - 1;
+  zqShared<int32_t> counts;
+  for (int32_t i = first; i <= last; ++i) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    if (!MayBeShared(line)) continue;
+    if (int32_t* count = GroupOf(counts, line.regionNumb == region.number, line.flowNumb == flow.number))
+      ++*count;
+  }
+  return counts;
+}
+
+int16_t OverlapRegs(const zqRegionPage& page, const zqRegCandidate& a, const zqRegCandidate& b,
+                    zqShared<std::unique_ptr<zqRegCandidate>>& out) {
+  out = {};
+  const auto surelyHas = [](const zqRegCandidate& candidate, const zqTxtLn& line) {
+    return line.index == candidate.firstLine || line.index == candidate.lastLine || HasLine(candidate, line);
+  };
+  for (const zqTxtLn& line : page.lines) {
+    auto* group = MayBeShared(line) ? GroupOf(out, surelyHas(a, line), surelyHas(b, line)) : nullptr;
+    if (group == nullptr) continue;
+    if (*group == nullptr) *group = std::make_unique<zqRegCandidate>();
+    zqRegCandidate& made = **group;
+    const zqRect bounds = Enclosing(made.complex.BoundRect(), line.cso->m_visRect);
+    if (const int16_t status = made.complex.Set(bounds); status != zqStatusOK) return status;
+    if (made.firstLine < 0) made.firstLine = line.index;
+    made.lastLine = line.index;
+  }
+  // Each outline then leaves out the lines of the others.
+  for (const zqTxtLn& line : page.lines) {
+    if (!MayBeShared(line)) continue;
+    const auto* own = GroupOf(out, HasLine(a, line), HasLine(b, line));
+    const zqRect& rect = line.cso->m_visRect;
+    for (const auto* group : {&out.onlyFirst, &out.onlySecond, &out.both}) {
+      if (group == own || *group == nullptr || !RectsOverlap((*group)->complex.BoundRect(), rect)) continue;
+      if (const int16_t status = (*group)->complex -= rect; status != zqStatusOK) return status;
+    }
+  }
+  return zqStatusOK;
 }

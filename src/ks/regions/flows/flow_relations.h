@@ -17,3 +17,21 @@ struct zqFlowSeparation {
 /// Judges by type size, distance and the step of the rows.
 zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, const zqRegCandidate& flow,
                                        const zqRegCandidate& parent);
+
+// For other callers: the lines that two candidates share.
+
+/// Something for the lines of two candidates: those of the first alone, of the second alone, and of both.
+template <class T>
+struct zqShared {
+  T onlyFirst{};
+  T onlySecond{};
+  T both{};
+};
+/// Counts the lines that lie in the outlines.
+zqShared<int32_t> RegnsRelation(const zqRegionPage& page, const zqRegCandidate& a, const zqRegCandidate& b);
+/// Counts the lines that carry the numbers.
+zqShared<int32_t> CompareRegionToFlow(const zqRegionPage& page, const zqRegCandidate& region,
+                                      const zqRegCandidate& flow);
+/// Makes an outline, as a candidate in no list, of each of the three groups that has lines.
+int16_t OverlapRegs(const zqRegionPage& page, const zqRegCandidate& a, const zqRegCandidate& b,
+                    zqShared<std::unique_ptr<zqRegCandidate>>& out);

@@ -131,7 +131,7 @@ class Merger {
 
  private:
   bool TakesPart(const zqGraphicElem& element) const {
-    return element.ContainsSubType(m_grTypes) && !element.IsCheckbox();
+    return element.ContainsSubType(m_grTypes) && !element.IsAnnotFrame() && !element.IsCheckbox();
   }
 
   bool GrowFigure(zqGraphicElem& figure, Lying lying) {

@@ -275,3 +275,35 @@ int16_t ConvertDenseIrregularStructsToFigures(zqRegionPage& page, int32_t& count
   }
   return page.status;
 }
+
+zqFrameText EvaluateTextInsideFrame(const zqRegionPage& page, const zqRect& rect) {
+  constexpr int32_t kInside = 25;  // percent
+  zqFrameText text;
+  for (int32_t i : LinesNear(page, rect)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    const zqRect& place = line.cso->m_visRect;
+    if (!line.IsFree() || !rect.Contains(place, kInside)) continue;
+    const bool known = IsQuarterTurn(page.pageOrientation) && IsQuarterTurn(line.orientation);
+    zqFrameText::Group& group = !known                                                       ? text.none
+                                : IsLevel(line.orientation) == IsLevel(page.pageOrientation) ? text.same
+                                                                                             : text.other;
+    ++group.count;
+    group.x += place.XProj();
+    group.y += place.YProj();
+  }
+  return text;
+}
+
+bool IrregularTextInsideFrame(const zqRegionPage& page, const zqRect& rect, int32_t& count) {
+  count = 0;
+  bool fillsHalf = false;
+  for (int32_t i : LinesNear(page, rect)) {
+    const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+    const zqRect& place = line.cso->m_visRect;
+    if (!line.IsFree() || !rect.Contains(place, 100)) continue;
+    ++count;
+    const bool horizontal = !IsSideways(line.orientation);
+    fillsHalf = LengthAcross(place, horizontal) > LengthAcross(rect, horizontal) / 2;
+  }
+  return count == 1 && fillsHalf;
+}

@@ -21,3 +21,19 @@ zqGraphicElem* MergeAllInside(zqRegionPage& page, const zqRect& rect, bool rectI
 /// Ruled structures that look more like forms or drawings than like tables become figures, and leave the
 /// page's tablePrototypes.
 int16_t ConvertDenseIrregularStructsToFigures(zqRegionPage& page, int32_t& count);
+
+/// The free lines in a rectangle, by how they run.
+struct zqFrameText {
+  struct Group {
+    int32_t count = 0;
+    zqHistogram x, y;
+  };
+  Group same;   ///< as the text of the page
+  Group other;  ///< at right angles to it
+  Group none;
+  int32_t Total() const { return same.count + other.count + none.count; }
+};
+zqFrameText EvaluateTextInsideFrame(const zqRegionPage& page, const zqRect& rect);
+/// For other callers: whether the rectangle holds just one line, which fills more than half of it; passes out
+/// how many it holds.
+bool IrregularTextInsideFrame(const zqRegionPage& page, const zqRect& rect, int32_t& count);

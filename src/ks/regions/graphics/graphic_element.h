@@ -24,6 +24,7 @@ enum zqGrType : int32_t {
   zqGrHorzArrow = 256,
   zqGrVertArrow = 512,
   zqGrCheckBox = 1024,
+  zqGrAnnotFrame = 2048,  ///< drawn round an annotation
   zqGrFigure = 4096,
   zqGrBackground = 8192,  ///< a block with text on it
   zqGrFrame = 0x8000,
@@ -63,6 +64,7 @@ class zqGraphicElem : public zqSubClass {
   bool IsHorzArrow() const { return ContainsSubType(zqGrHorzArrow); }
   bool IsVertArrow() const { return ContainsSubType(zqGrVertArrow); }
   bool IsCheckbox() const { return ContainsSubType(zqGrCheckBox); }
+  bool IsAnnotFrame() const { return ContainsSubType(zqGrAnnotFrame); }
   bool IsArtifact() const { return grType == zqGrArtifact; }
   /// A line that was once taken for an arrow is none.
   bool IsLine() const { return grType == zqGrHorzLine || grType == zqGrVertLine; }

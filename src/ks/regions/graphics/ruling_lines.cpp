@@ -5,6 +5,7 @@
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/regions/columns/page_environment.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
@@ -74,6 +75,16 @@ int32_t GraphLinePreTest(const zqRegionPage& page, zqGraphicElem& element) {
     return arrow;
   }
   return zqGrOther;
+}
+
+int16_t OrthogLinesProjSegms(zqRegionPage& page, bool vertical, bool yProj, const zqRect& rect,
+                             OneDSet& set) {
+  set.Clear();
+  if (rect.IsValid()) {  // an unset one would stand for the whole page
+    Succeeded(page, zqPageEnvironment::ProjectRulingLines(page.rulingLines.get(), vertical, yProj, rect,
+                                                          nullptr, &set));
+  }
+  return page.status;
 }
 
 bool RegionHeldTogetherByOrthogLines(zqRegionPage& page, zqRegCandidate& candidate) {

@@ -21,3 +21,7 @@ int32_t DisableFrameOrthLines(zqRegionPage& page, const zqGraphicElem& frame, co
 bool IsPhoto(const zqGraphicElem& element);
 /// One stroked rectangle without a fill, as is drawn round a picture.
 bool IsBareRectangle(const zqGraphicElem& element);
+
+// For other callers.
+/// Projects the plain ruling lines of one direction that overlap the rectangle, on the y axis or the x axis.
+int16_t OrthogLinesProjSegms(zqRegionPage& page, bool vertical, bool yProj, const zqRect& rect, OneDSet& set);

@@ -139,6 +139,20 @@ std::vector<zqRect> GetDocSeparsFromXmlTree(const zqXmlStore* set, bool wantVert
   return rects;
 }
 
+std::vector<zqRect> GetLayoutSeparsFromXmlTree(const zqXmlStore& layout, bool wantVertical) {
+  std::vector<zqRect> rects;
+  const int32_t count = IntOf(layout, "numbOfSepars").value_or(0);
+  for (int32_t n = 1; n <= count; ++n) {
+    const zqXmlStore* separator = layout.Item(static_cast<uint32_t>(n), "separator");
+    if (separator == nullptr) break;
+    const zqXmlStore* vertical = n == 1 ? separator->Item(1, "vertical") : nullptr;
+    if ((vertical == nullptr || vertical->Boolean()) != wantVertical) return {};
+    const zqXmlStore* item = separator->Item(1, "rect");
+    if (zqRect rect; item != nullptr && item->GetRect(rect)) rects.push_back(rect);
+  }
+  return rects;
+}
+
 zqXmlStore* FindPageContainerInXmlPattern(const zqXmlStore& record, int32_t page, const char* tag) {
   constexpr uint32_t kMostPatterns = 16;
   const zqXmlStore* layout = record.Item(1, "layout");

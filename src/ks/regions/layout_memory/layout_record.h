@@ -58,3 +58,8 @@ zqXmlStore* FindXmlSeparSet(const zqXmlStore& record, int32_t page, bool allowPr
 std::vector<zqRect> GetDocSeparsFromXmlTree(const zqXmlStore* set, bool wantVertical);
 /// The first pattern with this tag that a page belongs to, or null.
 zqXmlStore* FindPageContainerInXmlPattern(const zqXmlStore& record, int32_t page, const char* tag);
+
+// For other callers.
+/// As GetDocSeparsFromXmlTree, of separators that stand directly in a layout, of which only the first can be
+/// horizontal.
+std::vector<zqRect> GetLayoutSeparsFromXmlTree(const zqXmlStore& layout, bool wantVertical);

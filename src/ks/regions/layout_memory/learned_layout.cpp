@@ -41,6 +41,13 @@ std::vector<zqRect> GetDocConsistentColumns(const zqRegionPage& page, const zqXm
   return ColumnsBetween(page, GetDocSeparsFromXmlTree(set, wantVertical));
 }
 
+std::vector<zqRect> GetDocColumns(const zqRegionPage& page, const zqXmlStore& record) {
+  const zqXmlStore* layout = record.Item(1, "layout");
+  if (layout == nullptr || !IsQuarterTurn(page.pageOrientation)) return {};
+  const bool wantVertical = AxesOf(page.pageOrientation).horizontal;
+  return ColumnsBetween(page, GetLayoutSeparsFromXmlTree(*layout, wantVertical));
+}
+
 void GetDocEnvironment(zqRegionPage& page) {
   if (!IsQuarterTurn(page.pageOrientation)) return;
   const std::unique_ptr<zqXmlStore> record = GetXmlTreeFromKeeper();

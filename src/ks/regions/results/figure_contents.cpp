@@ -210,8 +210,8 @@ bool TakeLabelsAmid(zqRegionPage& page, zqGraphicElem& figure) {
 
 int16_t MergeEnclosedGraphics(zqRegionPage& page) {
   constexpr int32_t kLoose = zqGrVertLine | zqGrHorzLine | zqGrTextBox | zqGrImage | zqGrOther |
-                             zqGrHorzArrow | zqGrVertArrow | zqGrCheckBox | zqGrFrame | zqGrArtifact |
-                             zqGrDifficult;
+                             zqGrHorzArrow | zqGrVertArrow | zqGrCheckBox | zqGrAnnotFrame | zqGrFrame |
+                             zqGrArtifact | zqGrDifficult;
   OneDSet figuresX, figuresY;
   if (CountPrincipalElems(page, zqGrFigure, 0, zqAnyDrawing, &figuresX, &figuresY) == 0) return page.status;
   std::vector<zqGraphicElem*> figures;

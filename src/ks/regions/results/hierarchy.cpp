@@ -71,12 +71,15 @@ void FindRegionAroundTable(const zqRegionPage& page, zqRegCandidate& table) {
 
 }  // namespace
 
+void MoveRegToFinalList(zqRegionPage& page, zqListElement* element) {
+  Move(element, *page.complexList, *page.regionList);
+}
+
 int16_t CreateFinalList(zqRegionPage& page) {
   for (zqListElement *e = page.complexList->Head(), *next; e != nullptr; e = next) {
     next = e->Next();
     const zqRegCandidate& candidate = CandidateOf(e);
-    if ((candidate.state & zqRegFinal) != 0 && candidate.complex.Area() > 0)
-      Move(e, *page.complexList, *page.regionList);
+    if ((candidate.state & zqRegFinal) != 0 && candidate.complex.Area() > 0) MoveRegToFinalList(page, e);
   }
   const int32_t count = CountValidRegions(page.regionList.get(), true);
   for (zqRegCandidate& region : zqCandidates(page.regionList.get())) EvalConfidenceReg(page, region, count);

@@ -4,6 +4,7 @@
 // The final regions, tables and figures, and which lies in which.
 
 int16_t CreateFinalList(zqRegionPage& page);
+void MoveRegToFinalList(zqRegionPage& page, zqListElement* element);
 int32_t MoveLayersToFinalList(zqRegionPage& page, zqList* list);
 /// Joins regions that continue each other, or corrects the numbers of the columns, or both.
 int16_t Interpreter(zqRegionPage& page, bool reconnect, bool columns);

@@ -55,6 +55,12 @@ int zqOrderFrame::Compare(const zqRect& a, const zqRect& b, int32_t tolerance) c
   return (InlineInverted() ? startA > startB : startA < startB) ? -1 : 1;
 }
 
+const char* WrMode2Str(int32_t mode) {
+  static constexpr const char* kNames[] = {"       ", "BtLr   ", "RlBt   ", "TbRl   ", "RlTb   ", "TbLr   ",
+                                           "LrBt   ", "BtRl  ",  "<horz.>", "<vert.>", "<other>", "<mixed>"};
+  return mode >= 0 && mode <= zqWriteMixed ? kNames[mode] : "<unkn.>";
+}
+
 regOverlapType zqOrderFrame::FrameRelation(const zqRect& a, const zqRect& b, int32_t& inlineOverlap,
                                            int32_t& blockOverlap, int32_t& direction) const {
   inlineOverlap = Percent(Inline(a), Inline(b));

@@ -53,3 +53,6 @@ class zqOrderFrame {
 
   int32_t m_mode = zqWriteLrTb;  ///< as the page shows it
 };
+
+/// For other callers: the name of a writing mode for traces, in seven columns; blank for the usual one.
+const char* WrMode2Str(int32_t mode);

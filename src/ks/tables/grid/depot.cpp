@@ -138,6 +138,27 @@ bool zqTblDepot::ResetBeam(const zqRect& old, const zqRect& rect) {
   return true;
 }
 
+void zqTblDepot::SubtractRect(bool horizontal, const zqRect& rect, int32_t minLength) {
+  const zqLineAxis axis{horizontal};
+  const zqSegm cut = axis.Along(rect);
+  std::list<zqBeam> tails;
+  for (zqBeam& beam : beams) {
+    if (!beam.IsUsable() || !beam.Runs(horizontal)) continue;
+    if (!RectsOverlap(beam.rect, rect)) continue;
+    const zqSegm extent = axis.Along(beam.rect);
+    const bool head = int64_t{cut.start} - extent.start > minLength;
+    const bool tail = int64_t{extent.end} - cut.end > minLength;
+    if (head && tail) axis.Start(tails.emplace_back(CopyOf(beam)).rect) = cut.end;
+    if (head)
+      axis.End(beam.rect) = cut.start;
+    else if (tail)
+      axis.Start(beam.rect) = cut.end;
+    else
+      beam.disabled = true;
+  }
+  beams.splice(beams.end(), tails);
+}
+
 void zqTblDepot::UnpackBeams(int32_t minGap, int32_t tolerance, int32_t maxWidth) {
   ReleaseBeamArrays();
   int32_t thickest[2] = {0, 0};

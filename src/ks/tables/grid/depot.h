@@ -81,6 +81,9 @@ class zqTblDepot {
   // Of the first usable beam with exactly this rectangle; false when there is none.
   bool DeleteBeam(const zqRect& rect);
   bool ResetBeam(const zqRect& old, const zqRect& rect);
+  /// For the merging of cells: cuts what lies in rect out of the beams of one direction. Pieces not longer
+  /// than minLength go as well.
+  void SubtractRect(bool horizontal, const zqRect& rect, int32_t minLength);
 
   // --- Arrays and knots
 

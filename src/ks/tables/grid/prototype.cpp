@@ -89,9 +89,11 @@ void zqTblPrototype::Clear() {
   depot.Clear();
   horzLines.Clear();
   vertLines.Clear();
+  gridBuilt = false;
 }
 
 zqBeam& zqTblPrototype::AddBeam(const zqRect& rect, uint16_t weight, int32_t type) {
+  gridBuilt = false;
   return depot.AddBeam(rect, weight, type);
 }
 
@@ -151,6 +153,7 @@ int16_t zqTblPrototype::MakeTableFromBeamList(const zqRect* area) {
   }
   depot.area = least;
   depot.area.Enclose(outerRect);
+  gridBuilt = true;
   horzLineCount = horzLines.Count();
   vertLineCount = vertLines.Count();
   return zqStatusOK;

@@ -38,6 +38,11 @@ class zqTblPrototype : public zqSubClass {
   /// its own. Builds no grid. The counts are 0 for a rectangle that has no room between its sides.
   void LoadBeamsIntoTable(const zqList* beams, int32_t* horzCount, int32_t* vertCount, bool ownBeamsFirst);
 
+  // For other callers.
+  void SetIntersectionTolerance(int32_t tolerance) { depot.intersTol = tolerance > 8 ? tolerance : 8; }
+  void SetMinNumbOfRows(int32_t n) { depot.minRows = n; }
+  void SetMinNumbOfColumns(int32_t n) { depot.minCols = n; }
+
   // --- The grid, as it lies on the page
 
   /// Builds it from the beams, over at least the area if one is given. Refused without beams.
@@ -80,6 +85,14 @@ class zqTblPrototype : public zqSubClass {
 
   // --- Changing the grid
 
+  // For other callers. The first three cut the beams inside a block of more + 1 rows or columns; a block that
+  // leaves the grid is ignored.
+  void MergeRows(int32_t row, int32_t more);
+  void MergeCols(int32_t col, int32_t more);
+  void MergeCells(int32_t row, int32_t col, int32_t moreRows, int32_t moreCols);
+  /// Joins grid lines that are at most mergeSize apart, in their set alone; answers whether there were any.
+  bool MergeParallelProjs(bool horizontal);
+
   /// Leads inner lines that end in the open on to the next line, or cuts them back to the last one, and
   /// answers whether the grid is valid then. Only knots change. textRows, if given, counts the text at each
   /// height.
@@ -90,6 +103,8 @@ class zqTblPrototype : public zqSubClass {
   bool CloseCorners();
 
   zqTblDepot depot;
+  int32_t mergeSize = -1;  ///< 0 never merges; below that: the thickest line
+  bool gridBuilt = false;
   uint16_t confidence = 100;    ///< that it is a table, 0 to 100
   uint16_t formConfidence = 0;  ///< that it is a form
   bool hasFewLines = false;     ///< two and a third that crosses them, which may be anything

@@ -1,4 +1,4 @@
-// Mends the inner lines of a prototype that end in the open.
+// Changing the grid of a prototype: merging cells, and mending inner lines that end in the open.
 #include <algorithm>
 
 #include "foundation/histogram.h"
@@ -7,6 +7,28 @@
 #include "ks/tables/grid/prototype.h"
 
 namespace {
+
+/// The room between two grid lines, and how thick the thicker of them is.
+struct Block {
+  zqSegm room;
+  int32_t border = 0;
+};
+
+/// Of the rows or columns from first to first + more; without room when the grid has not all of them.
+Block BlockOf(const OneDSet& lines, int32_t first, int32_t more) {
+  if (first < 0 || more < 0 || int64_t{first} + more + 1 >= lines.Count()) return {};
+  const zqSegm from = lines.GetSegm(first), to = lines.GetSegm(first + more + 1);
+  return {{from.end, to.start}, std::max(from.end - from.start, to.end - to.start)};
+}
+
+void MergeSlices(zqTblPrototype& grid, zqLineAxis axis, int32_t first, int32_t more) {
+  const OneDSet& crossing = grid.GridLines(axis.Other());
+  const Block along = BlockOf(crossing, 0, crossing.Count() - 2);
+  const zqRect merged = axis.Rect(along.room, BlockOf(grid.GridLines(axis), first, more).room);
+  if (more < 1 || !merged.IsValid()) return;
+  grid.depot.SubtractRect(axis.horizontal, merged, along.border);
+  grid.gridBuilt = false;
+}
 
 /// The nearest line that lies in the way of a beam, seen from one of its knots.
 struct Neighbour {
@@ -133,6 +155,25 @@ bool zqTblPrototype::CloseCorners() {
     }
   }
   return IsValid(true, true);
+}
+
+void zqTblPrototype::MergeRows(int32_t row, int32_t more) { MergeSlices(*this, zqHorzLines, row, more); }
+void zqTblPrototype::MergeCols(int32_t col, int32_t more) { MergeSlices(*this, zqVertLines, col, more); }
+
+void zqTblPrototype::MergeCells(int32_t row, int32_t col, int32_t moreRows, int32_t moreCols) {
+  const Block rows = BlockOf(horzLines, row, moreRows), cols = BlockOf(vertLines, col, moreCols);
+  const zqRect merged = zqHorzLines.Rect(cols.room, rows.room);
+  if ((moreRows == 0 && moreCols == 0) || !merged.IsValid()) return;
+  depot.SubtractRect(true, merged, cols.border);
+  depot.SubtractRect(false, merged, rows.border);
+  gridBuilt = false;
+}
+
+bool zqTblPrototype::MergeParallelProjs(bool horizontal) {
+  OneDSet& lines = horizontal ? horzLines : vertLines;
+  if (mergeSize == 0 || lines.Count() < 2) return false;
+  const int32_t size = mergeSize > 0 ? mergeSize : lines.MaxSegmSize();
+  return size >= lines.MinGapSize() && lines.CloseSmallGaps(size) == zqStatusOK;
 }
 
 bool zqTblPrototype::RepairBeams(int32_t rotation, const zqHistogram* textRows) {

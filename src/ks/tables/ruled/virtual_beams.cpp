@@ -507,3 +507,12 @@ bool MixedTableWasProcessed(const zqRect& rect) {
     if (mark.type == zqBeamTableMark && rect.IsValid() && rect.Contains(mark.rect, 100)) return true;
   return false;
 }
+
+bool BeginsWithNumber(zqCSO* page, const zqRect& rect, bool* empty) {
+  const std::vector<zqCSO*> texts = zqObjectCache(TextsOf(page)).In(rect, kInCell);
+  *empty = texts.empty();
+  if (*empty) return false;
+  zqCSO* first = std::ranges::min(texts, {}, [](zqCSO* text) { return VisibleRectOf(*text).left; });
+  if (first->IsOfType(zqTypeTextLine)) first = first->FirstKid();
+  return first != nullptr && first->HasGlyphType(zqGlyphDigit);
+}

@@ -42,3 +42,8 @@ int32_t AddVertBeams(const zqTblPrototype& grid, const zqRect& area, const OneDS
 // The picker marks the tables that it has ruled, in the page keeper "MarkedTablesList".
 bool MarkProcessedMixedTable(const zqRect& rect);
 bool MixedTableWasProcessed(const zqRect& rect);
+
+// For other callers.
+/// Whether the leftmost loose text in the rectangle begins with a run that has digits; empty tells that there
+/// is none.
+bool BeginsWithNumber(zqCSO* page, const zqRect& rect, bool* empty);

@@ -43,6 +43,10 @@ class zqPageRules {
 
   /// Whether a line lies between two places, however far to the side: a rule in the next column counts too.
   bool AcrossOthogonal(int32_t from, int32_t to, bool horizontal) { return Count({from, to}, horizontal, 1); }
+  /// For other callers: whether there are two.
+  bool AcrossDoubleOthogonal(int32_t from, int32_t to, bool horizontal) {
+    return Count({from, to}, horizontal, 2);
+  }
   /// Whether a gap between two rows holds a line, or at least so many; a line may touch the text.
   bool RuleRowGap(const zqSegm& gap, int32_t lines = 1);
   /// The shortest such gap between the rows of a table; kUnmeasured without one.

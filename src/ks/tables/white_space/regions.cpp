@@ -200,5 +200,24 @@ std::vector<zqCSO*> CutUp(zqWSTPage& page, std::span<zqCSO* const> regions, std:
 }
 
 void DeleteEmptyKidContainers(zqCSO& root) { DeleteEmpty(root, zqTypeParagraph); }
+void DeleteEmptyTextLines(zqCSO& root) { DeleteEmpty(root, zqTypeTextLine); }
+
+bool CvtArtifactToTextLine(zqWSTPage& page, zqCSO& artifact) {
+  if (!artifact.IsOfType(zqTypeArtifact)) return true;
+  zqObjList<zqCSO> runs;
+  for (zqCSO* run : ObjectsUnder(artifact, zqTypeTextRun)) runs.add(*run);
+  if (runs.isEmpty()) return true;
+
+  page.objects.Changed();
+  auto line = std::make_unique<zqTextLine>(true);
+  line->m_baseline = static_cast<float>(static_cast<zqTextRun*>(runs.GetEntry(0))->BaseLine(false));
+  if (!artifact.InsertAfter(line.get()) || !runs.MoveUnder(line.release(), false, false)) return false;
+  DeleteEmptyTextLines(artifact);
+  return artifact.FirstKid(true) != nullptr || zqCSO::Delete(&artifact, true);
+}
+
+bool MoveGraphicToTable(zqWSTPage& page, zqCSO& from, zqTable& table) {
+  return MoveObjects(page, ObjectsUnder(from, zqAnyDrawing), table);
+}
 
 }  // namespace wst

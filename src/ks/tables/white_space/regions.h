@@ -59,4 +59,11 @@ bool Dissolve(zqWSTPage& page, zqCSO& container, std::span<zqCSO* const> heirs);
 /// Deletes the paragraphs below an object that hold nothing.
 void DeleteEmptyKidContainers(zqCSO& root);
 
+// For other callers.
+/// Deletes the lines below an object that hold nothing.
+void DeleteEmptyTextLines(zqCSO& root);
+/// Turns an artifact of text back into a line, in its place. What else it holds stays an artifact.
+bool CvtArtifactToTextLine(zqWSTPage& page, zqCSO& artifact);
+bool MoveGraphicToTable(zqWSTPage& page, zqCSO& from, zqTable& table);
+
 }  // namespace wst

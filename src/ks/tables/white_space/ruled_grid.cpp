@@ -24,6 +24,13 @@ bool BeDoneRawTable(zqTblPrototype& grid) {
                    Apart(frame.left, table.left), Apart(frame.right, table.right)}) > 1;
 }
 
+zqTblPrototype* GetTopLogicalTableData(const zqRect& rect) {
+  for (const char* keeper : {kHighConfTablesListKeeper, kLowConfTablesListKeeper})
+    for (zqTblPrototype* grid : TablePrototypesIn(FindGlobalKeeperList(zqKeeperPage, keeper)))
+      if (grid->outerRect == rect) return grid;
+  return nullptr;
+}
+
 zqRect RowRect(const zqTblPrototype& grid, int32_t row) {
   zqRect outer;
   grid.GetRowRect(row, &outer, nullptr, 0);

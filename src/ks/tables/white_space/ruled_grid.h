@@ -17,4 +17,8 @@ zqRect RowRect(const zqTblPrototype& grid, int32_t row);
 /// Inside its borders; none where no cell begins.
 std::optional<zqRect> CellRect(const zqTblPrototype& grid, int32_t row, int32_t column);
 
+// For other callers.
+/// The prototype of the ruled table with exactly this rectangle; null when "Find Frames" has left none.
+zqTblPrototype* GetTopLogicalTableData(const zqRect& rect);
+
 }  // namespace wst

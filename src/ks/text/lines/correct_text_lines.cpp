@@ -222,3 +222,25 @@ bool zqCorrectTextLine::MergeRotatedTextLines() {
   }
   return true;
 }
+
+bool zqCorrectTextLine::MoveTextRuns(zqTextLine* from, zqTextLine* to, bool before) {
+  std::vector<zqTextRun*> runs = zqRunsOf(*from);
+  if (before) std::reverse(runs.begin(), runs.end());
+  for (zqTextRun* run : runs) {
+    if (!(before ? to->Prepend(run) : to->Append(run))) return false;
+  }
+  to->CalculateBounds(false, zqDefaultShift);
+  return zqSortAlongLine(*to);
+}
+
+bool zqCorrectTextLine::GetMergeTargetTextLine(zqTextLine* line, zqTextLine*& target, bool& before) {
+  for (zqTextLine* other : {AsLine(line->Prev()), AsLine(line->Next())}) {
+    if (!IsVerticalLine(other) || other->m_visRect.XProj().OverlapSize(line->m_visRect.XProj()) <= 0 ||
+        !AreAboutAsThick(*line, *other) || IsSingleCharTextLine(other))
+      continue;
+    target = other;
+    before = other == line->Prev();
+    return true;
+  }
+  return false;
+}

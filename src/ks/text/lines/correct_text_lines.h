@@ -34,6 +34,12 @@ class zqCorrectTextLine : public zqKS {
   /// Of the first run, across its line.
   static bool GetFontSize(zqTextLine* line, float& size);
 
+  // For other callers.
+  /// Moves the runs of one line to the other's front or end, and sorts them along it.
+  static bool MoveTextRuns(zqTextLine* from, zqTextLine* to, bool before);
+  /// A real vertical line next to this one, in its column and about as thick; before tells on which side.
+  static bool GetMergeTargetTextLine(zqTextLine* line, zqTextLine*& target, bool& before);
+
  private:
   void ClearColumns();
   void CheckSingleCharTextLines(zqCSO* page);

@@ -45,9 +45,13 @@ TEST(CharBullets, MayBeTheFirstRunOfTheirLine) {
            At("TextRun \"Item\"", {top, top + 80, 800, 2000});
   };
   CutPage p(item(1000) + item(1100) + Lines(2000, 14));
+  bool more = false;
+  zqRect rect;
+  EXPECT_EQ(ExtractPotentialBullet(p.page, 1, &more, rect), 0x95);
+  EXPECT_TRUE(more);
   EXPECT_EQ(DetectCharBullets(p.page), 2);
   EXPECT_EQ(p.page.lines[1].charBulletLine, 1);
-  EXPECT_EQ(p.page.lines[1].charBulletRect, zqRect(1100, 1180, 600, 640));
+  EXPECT_EQ(p.page.lines[1].charBulletRect, rect);
   EXPECT_EQ(p.page.bulletExtent, zqRect(1000, 1180, 600, 640));
 }
 

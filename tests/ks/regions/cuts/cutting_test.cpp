@@ -27,7 +27,7 @@ TEST(Cutting, SlicesTakeTheLinesBetweenTheCuts) {
 
   bool made = false;
   ASSERT_EQ(MakeAllCuts(p.page, true, whole, zqRegClassifyAgain, &made), zqStatusOK);
-  EXPECT_TRUE(made && whole.IsDisabled());
+  EXPECT_TRUE(made && whole.IsDisabled() && AllLinesReassignedToKids(p.page, whole, zqTxtLnSelector()));
   EXPECT_EQ(p.LinesOfEach(), (Counts{2, 2, 1}));
   EXPECT_EQ(p.Each(&zqRegCandidate::origin), Counts(3, zqRegCutAcross));
   std::vector<std::tuple<int32_t, int32_t, bool, bool>> slices;
@@ -53,8 +53,8 @@ TEST(Cutting, ALineThatNoPieceTakesIsFreeAgain) {
   whole.complex -= zqRect(1500, 2500, 0, 5100);
   ASSERT_EQ(SplitDisconnectedReg(p.page, p.page.complexList.get(), whole), zqStatusOK);
   EXPECT_EQ(p.LinesOfEach(), (Counts{3, 2}));
-  EXPECT_EQ(std::ranges::count(p.page.lines, -1, &zqTxtLn::regionNumb), 1);
-  EXPECT_EQ(p.page.lines[2].regionNumb, -1);
+  const zqLineCensus census = CheckAllLinesAssignments(p.page);
+  EXPECT_EQ(std::tuple(census.inCandidates, census.free, census.firstFree), std::tuple(5, 1, 2));
 }
 
 // --- Which gaps are cut
@@ -119,7 +119,7 @@ TEST(Decomposition, TooManyRowsOrCutsLoseNoLine) {
     for (int32_t i = 0; i < count; i += 10) p.RulingLine({120 + 27 * i, 123 + 27 * i, 600, 4500});
     ASSERT_EQ(ProcessComplexList(p.page), zqStatusOK);
     EXPECT_EQ(p.LinesOfEach().size(), pieces);
-    EXPECT_EQ(std::ranges::count(p.page.lines, -1, &zqTxtLn::regionNumb), 0);
+    EXPECT_EQ(CheckAllLinesAssignments(p.page).inCandidates, count);
   }
 }
 

@@ -68,6 +68,14 @@ TEST(Flows, PassOverALineOfAnotherCandidate) {
   const auto& region = *zqCandidates(p.page.complexList.get()).begin();
   const auto& flow = *zqCandidates(p.page.flowList.get()).begin();
   EXPECT_EQ(GetFlowParent(p.page, flow), &region);
+  for (const zqShared<int32_t>& n :
+       {RegnsRelation(p.page, region, flow), CompareRegionToFlow(p.page, region, flow)})
+    EXPECT_EQ((Counts{n.onlyFirst, n.onlySecond, n.both}), (Counts{10, 0, 10}));
+  zqShared<std::unique_ptr<zqRegCandidate>> parts;
+  ASSERT_EQ(OverlapRegs(p.page, region, flow, parts), zqStatusOK);
+  ASSERT_TRUE(parts.onlyFirst && !parts.onlySecond && parts.both);
+  EXPECT_EQ(parts.onlyFirst->complex.BoundRect(), zqRect(1000, 1980, 2700, 4500));
+  EXPECT_EQ(DeleteTextFlows(p.page), 2);
 }
 
 TEST(Flows, EndWhereAForeignLineBeginsInThem) {

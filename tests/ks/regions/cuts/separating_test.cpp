@@ -69,6 +69,18 @@ TEST(RegionwideSeparators, AreGraphicsThatHaveAGapForThemselves) {
   }
 }
 
+TEST(CutsBetweenColumns, NeedAWideGapWhenRowsAreFew) {
+  for (const auto& [rows, second, found] : {std::tuple(3, 2700, false), {3, 3100, true}, {4, 2700, true}}) {
+    CutPage p(Lines(1000, rows, 600, 2400) + Lines(1000, rows, second, 4500));
+    zqRegCandidate& whole = p.Candidate();
+    ASSERT_EQ(FindXSlicePts(p.page, whole), found);
+    EXPECT_EQ(YSliceIsBetter(p.page), !found);
+    bool made = false;
+    MakeAllCuts(p.page, false, whole, whole.state, &made);
+    EXPECT_EQ(p.LinesOfEach(), found ? Counts(2, rows) : Counts{2 * rows});
+  }
+}
+
 TEST(FramedText, IsCutOutWhereAStraightCutFreesIt) {
   const zqRect middle(1950, 2550, 500, 4600), left(900, 2100, 500, 1900), right(900, 2100, 3100, 4600);
   const struct {

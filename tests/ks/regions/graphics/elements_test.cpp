@@ -93,3 +93,13 @@ TEST(GraphicElements, DistancesTurnWithTheText) {
   EXPECT_EQ(e.EffectiveDistFromEdgeToRect(1, zqDirBottom, other), 120);
   EXPECT_EQ(e.EffectiveDistFromEdgeToRect(3, zqDirLeft, other), 70);
 }
+
+TEST(GraphicElements, ABlockTakesTheBorderDrawnTightRoundIt) {
+  for (const int32_t gap : {4, 100}) {
+    GraphicsPage p(Box({900 - gap, 1600 + gap, 500 - gap, 4600 + gap}, "linewidth=2") +
+                   Box({900, 1600, 500, 4600}, "fill=gray200") + Lines(1000, 5));
+    int32_t count;
+    AddFramesToGrBlocks(p.Collect().page, count);
+    EXPECT_EQ(p.Sizes(), (gap == 4 ? Counts{2} : Counts{1, 1}));
+  }
+}

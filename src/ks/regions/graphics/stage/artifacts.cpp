@@ -240,3 +240,33 @@ int16_t ConvertToArtifacts(zqRegionPage& page) {
   }
   return page.status;
 }
+
+int16_t ConvertGrElemWithComponentsIntoArtifact(zqRegionPage& page, zqArtType kind, zqListElement*& place,
+                                                bool remove) {
+  zqGraphicElem* element = zqGraphicElem::Of(place);
+  place = zqGraphicElem::NextPrincipal(place);
+  if (PutIntoArtifact(page, {element}, kind) == zqStatusOK && remove) DestroyGraphicElems(page, {element});
+  return page.status;
+}
+
+int32_t MarkAnnotFrames(zqRegionPage& page) {
+  constexpr int32_t kAround = 35;  // percent of its shorter side
+  int32_t merges = 0;
+  for (const zqTxtLn& annotation : page.lines) {
+    if (!annotation.IsFree() || annotation.IsTxtLine()) continue;
+    const zqRect frame = annotation.CombinedFrame();
+    const zqRect around = Inflated(frame, static_cast<int32_t>(int64_t{kAround} * ShorterSide(frame) / 100));
+    zqGraphicElem* first = nullptr;
+    for (zqGraphicElem& element : Principals(page)) {
+      if (!around.Contains(element.rect, 100)) continue;
+      if (first == nullptr) {
+        first = &element;
+        first->grType = zqGrAnnotFrame;
+        continue;
+      }
+      if (MergeGrElems(page, element, *first) != zqStatusOK) return merges;
+      ++merges;
+    }
+  }
+  return merges;
+}

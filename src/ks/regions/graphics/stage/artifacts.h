@@ -17,3 +17,10 @@ int16_t ConvertToArtifacts(zqRegionPage& page);
 
 /// Moves the objects of the elements and of their components into one artifact at the head of the page.
 int16_t PutIntoArtifact(zqRegionPage& page, const std::vector<zqGraphicElem*>& elements, zqArtType kind);
+
+// For other callers.
+/// The same for the element at one place of the list, which moves on; with remove the element is destroyed.
+int16_t ConvertGrElemWithComponentsIntoArtifact(zqRegionPage& page, zqArtType kind, zqListElement*& place,
+                                                bool remove);
+/// Makes one element of the graphics that are drawn round each annotation; answers the number of merges.
+int32_t MarkAnnotFrames(zqRegionPage& page);

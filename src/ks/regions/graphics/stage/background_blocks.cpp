@@ -294,3 +294,22 @@ int16_t ProcessGrBlocks(zqRegionPage& page) {
   }
   return page.status;
 }
+
+int16_t AddFramesToGrBlocks(zqRegionPage& page, int32_t& count) {
+  constexpr int32_t kTight = 95;  // percent
+  count = 0;
+  for (zqGraphicElem& box : Principals(page)) {
+    if (box.grType != zqGrTextBox || box.GetLocationPtr()->GetNumberOfEntries() != 1) continue;
+    const int32_t countBefore = count;
+    for (zqGraphicElem& border : Principals(page)) {
+      if (border.grType != zqGrOther || border.csoType != zqTypeRect || border.componentCount != 1 ||
+          !border.stroked || border.filled || border.enclosedLineCount <= 0 ||
+          !border.rect.Contains(box.rect, 100) || !box.rect.Contains(border.rect, kTight))
+        continue;
+      if (MergeGrElems(page, border, box) != zqStatusOK) return page.status;
+      ++count;
+    }
+    if (count > countBefore) GraphicsToTextRelation(page, &box);
+  }
+  return page.status;
+}

@@ -20,7 +20,7 @@ bool IsCheckboxCandidate(const zqRegionPage& page, const zqGraphicElem& box, con
        {zqGrVertLine, zqGrHorzLine, zqGrBox, zqGrTextBox, zqGrImage, zqGrBackground, zqGrArtifact}) {
     if (box.grType == kind) return false;
   }
-  if (box.IsCheckbox() || box.IsHorzArrow() || box.IsVertArrow()) return false;
+  if (box.IsAnnotFrame() || box.IsCheckbox() || box.IsHorzArrow() || box.IsVertArrow()) return false;
 
   // Of the size of a letter, and not far from square.
   const int64_t shorter = ShorterSide(box.rect), longer = LongerSide(box.rect);

@@ -45,7 +45,7 @@ int16_t GrowOverCrossedLines(zqRegionPage& page) {
       const zqComplex& outline = figure->outline.GetComplex();
       if (!CrossesLines(*figure) || !(outline & place) || IsLineInside(*figure->GetLocationPtr(), line))
         continue;
-      const int64_t covered = static_cast<int64_t>(outline.OverlapArea(place));
+      const int64_t covered = LineOverlapArea(outline, line);
       if (covered > most) best = figure, most = covered;
     }
     if (best == nullptr) continue;

@@ -25,6 +25,11 @@ bool IsYesOrNo(const zqCSO& object) {
   return word == "yes" || word == "no";
 }
 
+bool CleanUpFormTableSection(zqWSTPage& page, zqCSO& section) {
+  zqCSO* const heir[] = {&page.cso};
+  return Dissolve(page, section, heir);
+}
+
 bool FollowsClosely(zqCSO& object, zqCSO& next, int32_t maxGap) {
   return PlaceOf(next).left - PlaceOf(object).right < maxGap;
 }
@@ -91,6 +96,11 @@ void JoinLabelsAndFields(const zqFormWSTLine& row, int32_t maxGap) {
                                        : IsBox(first) && IsNextToText(first, second, maxGap))
       VisibleRectOf(first).Enclose(VisibleRectOf(second));
   }
+}
+
+bool ResolveFormTableSections(zqWSTPage& page, std::span<zqCSO* const> sections) {
+  return std::ranges::all_of(sections,
+                             [&](zqCSO* section) { return CleanUpFormTableSection(page, *section); });
 }
 
 }  // namespace wst

@@ -34,4 +34,8 @@ bool BeLeftRightAlignedAnnots(const zqFormWSTLine& row, int32_t tolerance, const
 /// pair is enlarged over the second, for good.
 void JoinLabelsAndFields(const zqFormWSTLine& row, int32_t maxGap);
 
+// For other callers.
+/// Deletes the sections whose content a table has taken. What they still hold goes to the page.
+bool ResolveFormTableSections(zqWSTPage& page, std::span<zqCSO* const> sections);
+
 }  // namespace wst
