@@ -948,7 +948,8 @@ class Writer {
     if (metrics.isType3() || !metrics.singleByte()) return false;
     const auto [known, isNew] = blanks_.try_emplace(run.font);
     if (isNew) known->second = blanksOfViewers(run.font->dict);
-    return std::ranges::all_of(run.codes, [&](unsigned char code) { return known->second.test(code); });
+    return std::ranges::all_of(run.codes,
+                               [&blanks = known->second](unsigned char code) { return blanks.test(code); });
   }
 
   /// The size to choose the font in. Browsers end a piece of text where it changes. Where the page sets each

@@ -358,7 +358,7 @@ TEST_F(PageText, ABoxThatCannotHoldTheWidestLetterTellsNoHeight) {
        {std::tuple("[0 -153 293 450]", -216, 891), {"[0 -300 900 1007]", -300, 1007}}) {
     const std::string descriptor =
         "/FontDescriptor << /Ascent 891 /Descent -216 /FontBBox " + std::string(box) + " >> >>";
-    for (const std::string font :
+    for (const std::string& font :
          {"<< /Type /Font /Subtype /TrueType /BaseFont /Thing /FirstChar 65 /Widths [900 250] " + descriptor,
           "<< /Type /Font /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [<< /Type /Font "
           "/Subtype /CIDFontType2 /BaseFont /Thing /W [1 [250 900]] " +

@@ -242,9 +242,9 @@ wchar_t SignOf(std::vector<const zqCSO*> drawings) {
     const Shape shape = ShapeOf(*part);
     return (shape == Shape::kBox || shape == Shape::kRound) && 2 * part->m_visRect.Area() > place.Area();
   };
-  const auto inside = std::ranges::stable_partition(drawings, isOutline);
-  const std::vector<const zqCSO*> marks(inside.begin(), inside.end());
-  drawings.erase(inside.begin(), inside.end());
+  const auto inside = std::stable_partition(drawings.begin(), drawings.end(), isOutline);
+  const std::vector<const zqCSO*> marks(inside, drawings.end());
+  drawings.erase(inside, drawings.end());
   if (drawings.empty()) return StrokesOf(marks);
 
   // A box that is painted black or in the colour of its edge has no room for a mark.

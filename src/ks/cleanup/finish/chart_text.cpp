@@ -57,11 +57,11 @@ bool MatchLabels(const std::vector<double>& slices, std::vector<SliceLabel>& lab
   constexpr double kFarthest = 0.05;  // from the middle of its slice
   if (slices.size() != labels.size()) return false;
   for (size_t i = 0; i < slices.size(); ++i) {
-    const auto rest = std::ranges::subrange(labels.begin() + static_cast<ptrdiff_t>(i), labels.end());
     const auto distance = [&](const SliceLabel& label) { return TurnsBetween(label.direction, slices[i]); };
-    const auto nearest = std::ranges::min_element(rest, {}, distance);
+    const auto next = labels.begin() + static_cast<ptrdiff_t>(i);
+    const auto nearest = std::ranges::min_element(next, labels.end(), {}, distance);
     if (distance(*nearest) > kFarthest) return false;
-    std::iter_swap(rest.begin(), nearest);
+    std::iter_swap(next, nearest);
   }
   return true;
 }

@@ -106,9 +106,9 @@ bool zqShowScannedDrawing::Process(zqCSO* page) {
   if (scan == nullptr) return true;
   const zqRect sheet = page->m_visRect;
   std::vector<zqCSO*> texts = zqCollect(*page, zqTypeParagraph | zqTypeTable, zqTypeArtifact);
-  const auto labels =
-      std::ranges::stable_partition(texts, [&](const zqCSO* text) { return !MayBeLabel(sheet, *text); });
-  const std::vector<zqCSO*> told(texts.begin(), labels.begin());
+  const auto firstLabel = std::stable_partition(texts.begin(), texts.end(),
+                                                [&](const zqCSO* text) { return !MayBeLabel(sheet, *text); });
+  const std::vector<zqCSO*> told(texts.begin(), firstLabel), labels(firstLabel, texts.end());
   for (zqCSO* caption : told) {
     if (!IsCaption(*caption)) continue;
     for (const bool above : {true, false}) {

@@ -6,7 +6,6 @@
 #include <cstdlib>
 #include <iterator>
 #include <map>
-#include <ranges>
 #include <set>
 #include <span>
 #include <string>
@@ -473,7 +472,8 @@ bool zqRunningTexts::IsSaidWithNumbers(const Text& text, std::span<const Page> p
   return std::ranges::any_of(pages, [&](const Page& page) {
     return std::ranges::any_of(page.texts, [&](const Text& other) {
       return other.IsHeard() && other.letters >= text.letters &&
-             std::ranges::search(other.numbers, text.numbers).begin() != other.numbers.end() &&
+             std::search(other.numbers.begin(), other.numbers.end(), text.numbers.begin(),
+                         text.numbers.end()) != other.numbers.end() &&
              zqRunningWords(*other.record).letters.find(letters) != letters.npos;
     });
   });
@@ -507,20 +507,21 @@ bool zqRunningTexts::TellsPart(const Text& text, const PartHeads& heads) {
 /// Whether a sentence goes on from the page before. The sections of a law change with the pages, too, but in
 /// the midst of one.
 bool zqRunningTexts::IsAmidSentence(size_t page) const {
-  const auto text = [](const auto& texts) {
-    const auto found = std::ranges::find_if(texts, &Text::IsHeard);
-    return found != texts.end() ? found->record->m_unicode.Get() : zqTmpStr<wchar_t>();
+  const auto text = [](auto first, auto end) {
+    const auto found = std::ranges::find_if(first, end, &Text::IsHeard);
+    return found != end ? found->record->m_unicode.Get() : zqTmpStr<wchar_t>();
   };
-  return page > 0 && SentenceGoesOn(View(text(std::views::reverse(m_pages[page - 1].texts))),
-                                    View(text(m_pages[page].texts)));
+  if (page == 0) return false;
+  const std::vector<Text>&before = m_pages[page - 1].texts, &texts = m_pages[page].texts;
+  return SentenceGoesOn(View(text(before.rbegin(), before.rend())), View(text(texts.begin(), texts.end())));
 }
 
 /// The same of a paragraph. A full line without a stop goes on on the next page, also with a name or a noun,
 /// but not the title on a cover.
 bool zqRunningTexts::IsAmidParagraph(size_t page) const {
-  const auto texts = std::views::reverse(m_pages[page - 1].texts);
-  const auto last = std::ranges::find_if(texts, &Text::IsHeard);
-  return IsAmidSentence(page) || (last != texts.end() && !IsSetAsHeading(*last) &&
+  const std::vector<Text>& texts = m_pages[page - 1].texts;
+  const auto last = std::ranges::find_if(texts.rbegin(), texts.rend(), &Text::IsHeard);
+  return IsAmidSentence(page) || (last != texts.rend() && !IsSetAsHeading(*last) &&
                                   last->record->m_lastLineOpen && last->record->m_lastLineFull);
 }
 
@@ -633,10 +634,10 @@ void zqRunningTexts::KeepFeetOnce() {
     heard += SignsOf(View(record->m_unicode.Get())) + L' ';
   const auto isNews = [&](const std::wstring& signs) { return heard.find(signs) == heard.npos; };
   std::wstring said;  // by feet
-  for (Page& page : std::views::reverse(m_pages)) {
+  for (auto page = m_pages.rbegin(); page != m_pages.rend(); ++page) {
     std::vector<Text*> feet;
     bool isNew = false;
-    for (Text& text : page.texts) {
+    for (Text& text : page->texts) {
       if (!isFoot(text)) continue;
       const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
       const std::wstring signs = SignsOf(View(words));

@@ -614,7 +614,7 @@ void zqRunningTexts::FindShifted() {
       const size_t running = m_uses[text.words].running;
       const bool isOnMost = running >= kFewPages || (running > 1 && 3 * running >= 2 * m_pages.size());
       if (text.side != kNoSide && saysAnything(text) && isOnMost)
-        firsts.try_emplace(wordsOf(text), &page, &text);
+        firsts.try_emplace(wordsOf(text), Running{&page, &text});
     }
   }
   for (Page& page : m_pages) {

@@ -58,8 +58,8 @@ void FindSignsBeforeTexts(const zqDgmPtrArray& diagrams, const zqPgPtrArray& par
     if (isSign) signs[figure->m_parts].push_back(figure);
   }
   for (const auto& [looks, alike] : signs) {
-    const auto isOther = [&](const auto& other) {
-      return other.first != looks && HaveOneSize(other.second.front()->m_rect, alike.front()->m_rect);
+    const auto isOther = [&looks = looks, &first = alike.front()->m_rect](const auto& other) {
+      return other.first != looks && HaveOneSize(other.second.front()->m_rect, first);
     };
     if (alike.size() < kFewest || std::ranges::any_of(signs, isOther)) continue;
     for (zqDgmData* const sign : alike) sign->m_isOrnament = true;

@@ -197,7 +197,7 @@ void RaisePartNames(zqDocSurvey& doc, const zqHeadingCandidates& headings) {
   }
   for (const auto& [look, parts] : looks) {
     // Some parts have several titles, of which only the first stands right below the name of the part.
-    const auto isWithin = [&](const auto& inner) {
+    const auto isWithin = [&, &look = look, &parts = parts](const auto& inner) {
       const Alike& titles = looks.at(inner.first);
       return inner.second >= kSome && std::ssize(titles.lines) > inner.second &&
              !titles.above.contains(look) && parts.Size() < titles.Size() &&

@@ -515,10 +515,10 @@ std::vector<zqCSO*> ReadPanels(const std::vector<zqOrderElem>& blocks, const std
                                const zqOrderFrame& frame, const zqBlockReader& read) {
   Blocks others = blocks;
   const auto isAcross = [&](const zqOrderElem& block) { return IsWrittenAcross(block, panels); };
-  const auto rest = std::ranges::stable_partition(others, isAcross);
-  if (!rest.empty() && rest.size() < others.size()) {
-    std::vector<zqCSO*> order = read({others.begin(), rest.begin()});
-    const std::vector<zqCSO*> more = ReadPanels({rest.begin(), rest.end()}, panels, frame, read);
+  const auto rest = std::stable_partition(others.begin(), others.end(), isAcross);
+  if (rest != others.begin() && rest != others.end()) {
+    std::vector<zqCSO*> order = read({others.begin(), rest});
+    const std::vector<zqCSO*> more = ReadPanels({rest, others.end()}, panels, frame, read);
     order.insert(order.end(), more.begin(), more.end());
     return order;
   }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <iterator>
-#include <ranges>
 
 #include "foundation/letter_case.h"
 #include "ks/common/directions.h"
@@ -122,16 +121,15 @@ std::vector<size_t> PartsOf(const std::vector<Name>& names, const std::vector<Ro
   }
   // The title of the page is of none, nor what stands above the first name and farther from the rest than the
   // lines of any part from each other.
-  const auto letters = [](const Row& row) { return row.letters; };
-  const size_t title =
-      rows.front().letters > std::ranges::max(rows | std::views::drop(1), {}, letters).letters;
+  const size_t title = std::ranges::all_of(
+      rows.begin() + 1, rows.end(), [&](const Row& row) { return row.letters < rows.front().letters; });
   const size_t end = rowBelow(names.back().place.bottom);
   const size_t top = whites.Widest(title + 1, rowBelowMiddle(names.front()));
   const auto isInPart = [&](size_t row) {
     return std::ranges::count(begins, row) > 0 || 5 * whites.Above(row) <= 4 * whites.Above(top);
   };
-  const bool isApart = top < begins[1] && rows[top - 1].height.end <= names.front().place.top &&
-                       std::ranges::all_of(std::views::iota(top + 1, std::max(top + 1, end)), isInPart);
+  bool isApart = top < begins[1] && rows[top - 1].height.end <= names.front().place.top;
+  for (size_t row = top + 1; isApart && row < end; ++row) isApart = isInPart(row);
   begins.front() = isApart ? top : title;
   for (size_t i = 1; i < begins.size(); ++i) {
     const size_t next = i + 1 < begins.size() ? begins[i + 1] : end;

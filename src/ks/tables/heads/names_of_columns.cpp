@@ -39,7 +39,9 @@ bool AreCentredOverTexts(const Cells& cells, int32_t row) {
     constexpr std::ptrdiff_t kFewest = 4;  // one text in four may be set in
     if (column.head == zqUnsetCoord || column.texts.size() < 2) continue;
     const int32_t start = std::ranges::min(column.texts);
-    const auto isSetIn = [&](int32_t x) { return int64_t{x} - start > column.height / 2; };
+    const auto isSetIn = [start, height = column.height](int32_t x) {
+      return int64_t{x} - start > height / 2;
+    };
     if (kFewest * std::ranges::count_if(column.texts, isSetIn) <= std::ssize(column.texts))
       ++(isSetIn(column.head) ? centred : inLine);
   }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <ranges>
 #include <set>
 #include <string>
 
@@ -42,7 +41,7 @@ int32_t ColumnOfNames(const Cells& cells) {
       ++others;
     }
   }
-  const auto unique = std::ranges::count(names | std::views::values, 1);
+  const auto unique = std::ranges::count_if(names, [](const auto& name) { return name.second == 1; });
   const bool countsRows = onlyDigits || std::ssize(firsts) < numbers;
   return hasValues && countsRows && numbers > 1 && numbers >= 2 * others && 2 * unique > numbers ? 1 : 0;
 }

@@ -234,7 +234,8 @@ std::vector<zqRect> DayPlan::CellsOn(const Fill& tint) const {
   const std::vector<zqRect> texts = m_page.TextsIn(tint.rect, 50);
   std::vector<zqRect> cells = {tint.rect};
   std::vector<zqRect> rules = m_page.Rules(tint.rect, tint.drawing);
-  std::ranges::stable_partition(rules, [](const zqRect& rule) { return rule.Height() > rule.Width(); });
+  std::stable_partition(rules.begin(), rules.end(),
+                        [](const zqRect& rule) { return rule.Height() > rule.Width(); });
   const auto isBlank = [&](const zqRect& part) { return m_page.TextsIn(part, 50).empty(); };
   for (const zqRect& rule : rules) {
     const bool level = rule.Width() > rule.Height();

@@ -134,7 +134,7 @@ struct ColumnRule {
 std::vector<ColumnRule> ColumnRulesOf(const zqTblPrototype& grid) {
   std::vector<ColumnRule> rules;
   for (const zqSegm& line : grid.vertLines) {
-    ColumnRule& rule = rules.emplace_back(line);
+    ColumnRule& rule = rules.emplace_back(ColumnRule{line, {}});
     for (const zqBeam& beam : BeamsOf(PageBeams()))
       if (beam.IsUsable() && beam.vertical && !beam.IsMadeUp() && line.OverlapSize(beam.rect.XProj()) > 0)
         rule.drawn += beam.rect.YProj();

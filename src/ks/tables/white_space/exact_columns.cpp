@@ -1,7 +1,6 @@
 #include "ks/tables/white_space/exact_columns.h"
 
 #include <map>
-#include <ranges>
 
 #include "foundation/letter_case.h"
 #include "ks/common/texts.h"
@@ -43,8 +42,9 @@ bool IsMeasure(std::string_view text) {
 /// From one number to another: "9 to 12" or "from 4 to 6".
 bool IsRange(std::string_view text) {
   int32_t numbers = 0;
-  for (const auto part : std::views::split(text, ' ')) {
-    const std::string_view word(part.begin(), part.end());
+  for (size_t start = 0, blank = 0; blank < text.size(); start = blank + 1) {
+    blank = std::min(text.find(' ', start), text.size());
+    const std::string_view word = text.substr(start, blank - start);
     if (KindOf(word, false) == zqTextKind::kValue)
       ++numbers;
     else if (std::ranges::any_of(word, [](char c) { return IsOfCharClass(c, zqCharDigit | zqCharPunct); }))
@@ -176,14 +176,14 @@ std::vector<zqSegm> SeamsOf(const zqLineMatrix& matrix) {
       const zqSegm gap(texts[i - 1]->rect.right, texts[i]->rect.left);
       if (gap.start >= gap.end || texts[i - 1]->line->BaseLine(false) != texts[i]->line->BaseLine(false))
         continue;
-      const int32_t height = texts[i]->rect.Height();
-      const auto count = [&](Seam& seam) {
-        ++seam.rows;
-        seam.height = std::min(seam.height, height);
-        seam.gap = segm::Common(seam.gap, gap);
+      const Seam seam{0, texts[i]->rect.Height(), gap};
+      const auto count = [&seam](Seam& all) {
+        ++all.rows;
+        all.height = std::min(all.height, seam.height);
+        all.gap = segm::Common(all.gap, seam.gap);
       };
-      count(byStart.try_emplace(gap.end, 0, height, gap).first->second);
-      if (Counts(*texts[i])) count(byEnd.try_emplace(texts[i]->rect.right, 0, height, gap).first->second);
+      count(byStart.try_emplace(gap.end, seam).first->second);
+      if (Counts(*texts[i])) count(byEnd.try_emplace(texts[i]->rect.right, seam).first->second);
     }
   }
   std::vector<zqSegm> found;

@@ -1,7 +1,5 @@
 #include "ks/tables/white_space/segments.h"
 
-#include <ranges>
-
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/table_page.h"
@@ -318,9 +316,11 @@ std::optional<OneDSet> ColumnsByNames(const zqLineMatrix& matrix) {
   const std::vector<const zqWSTText*> names = FromLeftToRight(matrix.front());
   // The names may come again, over each group of rows.
   const auto isHead = [&](const zqWSTLine& row) {
-    return names.size() > 2 &&
-           std::ranges::equal(FromLeftToRight(row) | std::views::drop(1), names | std::views::drop(1), {},
-                              &zqWSTText::text, &zqWSTText::text);
+    if (names.size() <= 2) return false;
+    const std::vector<const zqWSTText*> texts = FromLeftToRight(row);
+    return texts.size() == names.size() &&
+           std::equal(texts.begin() + 1, texts.end(), names.begin() + 1,
+                      [](const zqWSTText* a, const zqWSTText* b) { return a->text == b->text; });
   };
   OneDSet heads;
   for (const zqWSTText* name : names) heads += name->rect.XProj();

@@ -113,7 +113,7 @@ class Stretch {
     for (auto line = m_lines.begin(), next = line; line != m_lines.end(); line = next) {
       next = std::adjacent_find(line, m_lines.end(), [](auto* a, auto* b) { return !StandsBeside(*a, *b); });
       if (next != m_lines.end()) ++next;
-      Row& row = rows.emplace_back(std::span(line, next));
+      Row& row = rows.emplace_back(Row{std::span(line, next)});
       for (zqTextLine* own : row.lines) {
         const size_t column = ColumnOf(*own);
         zqTextLine* const last = std::exchange(above[column], own);

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <iterator>
 #include <map>
-#include <ranges>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -113,7 +112,8 @@ class Answers {
         return 4 * std::abs(other->Start() - answer->Start()) < EmOfLine(*answer);
       });
     });
-    for (zqTextLine* answer : close | std::views::reverse) {
+    std::ranges::reverse(close);
+    for (zqTextLine* answer : close) {
       zqTextLine* const before = Before(*answer);
       if (before == nullptr) continue;  // it is painted twice
       std::erase(m_lines, answer);

@@ -240,9 +240,9 @@ std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
              return 4 * std::abs(box->place.Center().x - sign->place.Center().x) <= EmOf(*sign->label);
            });
   };
-  const auto below = std::ranges::stable_partition(others, std::not_fn(isBelowOthers));
-  boxes.insert(boxes.end(), below.begin(), below.end());
-  others.erase(below.begin(), below.end());
+  const auto below = std::stable_partition(others.begin(), others.end(), std::not_fn(isBelowOthers));
+  boxes.insert(boxes.end(), below, others.end());
+  others.erase(below, others.end());
   // Several behind one text are the columns of a table.
   for (Sign* box : boxes) box->isAnswers = std::ranges::count(signs, box->label, &Sign::label) == 1;
   const std::vector<Sign*> columns = InColumns(std::move(others));
@@ -329,7 +329,7 @@ std::vector<Sign> PicturesInLines(zqCSO& page) {
                   3 * ShorterSide(place) >= em;
     const zqRect inside = Inflated(place, -em / 4);
     text.Near(place, [&](const zqTextRun& run) { isFree &= !RectsOverlap(run.m_visRect, inside); });
-    if (isFree) found.push_back({kPicture, place, {picture}, before});
+    if (isFree) found.push_back({{kPicture, place, {picture}}, before});
   }
   return found;
 }

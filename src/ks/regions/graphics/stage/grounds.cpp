@@ -268,11 +268,11 @@ void SetGroundsAside(zqRegionPage& page) {
     (ground ? grounds : others).push_back(&element);
   }
   for (size_t i = 0; i < grounds.size(); ++i) {
-    const auto rest = std::ranges::partition(others, [&](const zqGraphicElem* other) {
+    const auto rest = std::partition(others.begin(), others.end(), [&](const zqGraphicElem* other) {
       return !AreOfOnePattern(*grounds[i], *other) && !IsNextStepOfGradient(*grounds[i], *other);
     });
-    grounds.insert(grounds.end(), rest.begin(), rest.end());
-    others.erase(rest.begin(), rest.end());
+    grounds.insert(grounds.end(), rest, others.end());
+    others.erase(rest, others.end());
   }
   for (zqGraphicElem* other : others) other->ground = DividesPage(page, index, *other);
   for (zqGraphicElem* ground : grounds) {

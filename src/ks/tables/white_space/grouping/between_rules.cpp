@@ -1,7 +1,6 @@
 #include "ks/tables/white_space/grouping/between_rules.h"
 
 #include <array>
-#include <ranges>
 
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -348,9 +347,9 @@ constexpr int32_t kNextRow = 250;  // units; rules closer than this part the row
 /// Whether a rule is not the first of its table: close below the one before stands a row, which may be high,
 /// or the rules are close and have other text between them, such as a title.
 bool GoesOnAbove(zqWSTPage& page, const std::vector<zqRect>& rules, const zqRect& rule) {
-  for (const zqRect& above : std::views::reverse(rules)) {
-    if (above.top >= rule.top || !AreOfOneLength(above, rule)) continue;
-    const Framed band(page, {above.bottom, rule.top, rule.left, rule.right});
+  for (auto above = rules.rbegin(); above != rules.rend(); ++above) {
+    if (above->top >= rule.top || !AreOfOneLength(*above, rule)) continue;
+    const Framed band(page, {above->bottom, rule.top, rule.left, rule.right});
     if (band.IsEmpty()) continue;
     const auto below = std::ranges::find_if(
         rules, [&](const zqRect& other) { return other.top > rule.top && AreOfOneLength(other, rule); });
@@ -359,7 +358,7 @@ bool GoesOnAbove(zqWSTPage& page, const std::vector<zqRect>& rules, const zqRect
                             Framed(page, {rule.bottom, below->top, rule.left, rule.right}).Lines()))
       return false;
     const int32_t end = band.IsOneRow() ? band.Lines().front().bounds.top : rule.top;
-    return end - above.bottom < kNextRow;
+    return end - above->bottom < kNextRow;
   }
   return false;
 }

@@ -81,7 +81,7 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
     const auto first = std::ranges::find_if(own.bands, [&](const Band& band) {
       return band.place.bottom + kFarthestLines * band.lineHeight > own.form.top;
     });
-    for (const Band& band : std::ranges::subrange(first, own.bands.end())) Grow(own.form, band.place);
+    for (auto band = first; band != own.bands.end(); ++band) Grow(own.form, band->place);
     own.bands.erase(first, own.bands.end());
   }
   const auto isRow = [&](const Band& band) {
