@@ -104,6 +104,23 @@ bool zqRectIndex::Any(const zqRect& rect, const std::function<bool(int32_t)>& te
   return Search(BoxOf(rect), std::cref(test));
 }
 
+int32_t zqRectIndex::Nearest(const zqRect& rect, const std::function<int64_t(int32_t)>& distance) const {
+  const Box box = BoxOf(rect);
+  for (int64_t reach = m_cellSize;; reach *= 4) {
+    const bool isAll = reach > UINT32_MAX;
+    int32_t nearest = -1;
+    int64_t least = isAll ? INT64_MAX : reach;  // there may be others as far away
+    for (const int32_t number : Near({zqClampCoord(box.top - reach), zqClampCoord(box.bottom + reach),
+                                      zqClampCoord(box.left - reach), zqClampCoord(box.right + reach)})) {
+      const int64_t away = distance(number);
+      if (away >= least) continue;
+      nearest = number;
+      least = away;
+    }
+    if (nearest >= 0 || isAll) return nearest;
+  }
+}
+
 void zqRectIndex::Clear() {
   m_boxes.clear();
   m_cells.clear();

@@ -27,6 +27,9 @@ class zqRectIndex {
   std::vector<int32_t> Near(const zqRect& rect) const;
   /// Whether one of these passes the test. They are tried in no order, and some more than once.
   bool Any(const zqRect& rect, const std::function<bool(int32_t)>& test) const;
+  /// The first of those with the least distance; -1 for none. A distance may be measured in any way that
+  /// makes it no shorter than the gap between the two rectangles.
+  int32_t Nearest(const zqRect& rect, const std::function<int64_t(int32_t)>& distance) const;
   void Clear();
 
  private:

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -31,6 +32,16 @@ TEST(RectIndex, AnswersWhatALookAtAllWould) {
         touching.push_back(n);
     }
     ASSERT_EQ(index.Near(asked), touching);
+
+    const auto distance = [&](int32_t n) {
+      const zqRect& r = rects[n];
+      return int64_t{std::max({0, r.top - asked.bottom, asked.top - r.bottom})} +
+             std::max({0, r.left - asked.right, asked.left - r.right}) + n % 3;
+    };
+    int32_t nearest = 0;
+    for (int32_t n = 1; n < 2000; ++n)
+      if (distance(n) < distance(nearest)) nearest = n;
+    ASSERT_EQ(index.Nearest(asked, distance), nearest);
   }
 }
 
@@ -41,6 +52,9 @@ TEST(RectIndex, BearsUnsetAndHugeRectangles) {
   index.Add(3, zqRect(20, 10, 5, 5));
   EXPECT_EQ(index.Near(zqRect()), (std::vector<int32_t>{0, 2, 3}));
   EXPECT_EQ(index.Near(zqRect(12, 13, 0, 5)), (std::vector<int32_t>{0, 3}));
+  const auto number = [](int32_t n) { return int64_t{n}; };
+  EXPECT_EQ(index.Nearest(zqRect(), number), 0);
+  EXPECT_EQ(zqRectIndex().Nearest(zqRect(1, 2, 3, 4), number), -1);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cwctype>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -11,6 +12,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list.h"
+#include "foundation/rect_index.h"
 #include "foundation/win_ansi.h"
 #include "ks/cleanup/page_records.h"
 #include "ks/common/directions.h"
@@ -64,6 +66,29 @@ bool SilencesPicture(const zqDirectKeyData& data, const zqCSO& match) {
   return std::all_of(text.begin(), text.end(), [](wchar_t c) { return std::iswspace(c) != 0; }) &&
          (match.IsOfType(zqTypeFigure) || match.FirstDescendentOfType(zqTypeFigure) != nullptr);
 }
+
+/// Rectangles that come in the order of a list.
+class Places {
+ public:
+  template <class Data>
+  explicit Places(const PayloadsOf<Data>& list) {
+    for (const Data& data : list) {
+      m_index.Add(static_cast<int32_t>(m_rects.size()), data.rect);
+      m_rects.push_back(data.rect);
+    }
+  }
+  bool Touch(const zqRect& rect) const {
+    return m_index.Any(rect, [&](int32_t i) { return RectsOverlap(m_rects[static_cast<size_t>(i)], rect); });
+  }
+  template <class Action>
+  void ForEachNear(const zqRect& rect, Action action) const {
+    for (const int32_t i : m_index.Near(rect)) action(m_rects[static_cast<size_t>(i)]);
+  }
+
+ private:
+  std::vector<zqRect> m_rects;
+  zqRectIndex m_index;
+};
 
 template <class Action>
 bool ForEach(const zqList& list, Action action) {
@@ -155,13 +180,12 @@ bool IsBlank(const zqCSO& object) {
   return object.IsOfType(zqTypeTextRun) && static_cast<const zqTextRun&>(object).m_contentChars == 0;
 }
 
-/// The run of blanks that has exactly this place. The letters around it often cover it.
-zqCSO* BlankAt(zqCSO& page, const zqRect& rect) {
-  zqTreeWalk walk(&page);
-  for (bool enter = true; zqCSO* object = walk.Next(enter); enter = !object->IsOfType(zqTypeArtifact)) {
-    if (IsBlank(*object) && object->m_visRect == rect) return object;
-  }
-  return nullptr;
+/// The runs of blanks, by their places. The letters around them often cover them.
+std::map<zqRect, zqCSO*> BlanksOf(zqCSO& page) {
+  std::map<zqRect, zqCSO*> blanks;
+  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact))
+    if (IsBlank(*run)) blanks.emplace(run->m_visRect, run);
+  return blanks;
 }
 
 /// What is read next after an object. Blanks do not count; they are added to the list.
@@ -172,7 +196,7 @@ zqCSO* ReadNext(const zqCSO& object, std::vector<zqCSO*>& blanks) {
 }
 
 /// What the page tells of the place of a note depends on its kind.
-uint64_t Distance(const zqRect& node, const zqRect& note, uint32_t kind) {
+int64_t Distance(const zqRect& node, const zqRect& note, uint32_t kind) {
   int64_t dx = int64_t{node.left} - note.left, dy = int64_t{node.top} - note.top;
   if (kind == zqAnnotCaret) {
     dx = int64_t{node.right} - segm::LowMiddle(note.XProj());
@@ -181,7 +205,7 @@ uint64_t Distance(const zqRect& node, const zqRect& note, uint32_t kind) {
     dx = int64_t{segm::LowMiddle(node.XProj())} - segm::LowMiddle(note.XProj());
     dy = int64_t{segm::LowMiddle(node.YProj())} - segm::LowMiddle(note.YProj());
   }
-  return static_cast<uint64_t>(std::hypot(static_cast<double>(dx), static_cast<double>(dy)));
+  return static_cast<int64_t>(std::hypot(static_cast<double>(dx), static_cast<double>(dy)));
 }
 
 /// A container for all that an object holds, inside of it.
@@ -199,50 +223,6 @@ zqContainer* WrapKids(zqCSO& object, const char* tag) {
 constexpr uint32_t kKindsPerKey = 16;
 
 uint32_t AnnotKindOf(uint32_t key) { return key % kKindsPerKey; }
-
-/// Kids that follow each other and all have a score, and its sum.
-struct Row {
-  std::vector<zqCSO*> kids;
-  uint64_t score = 0;
-};
-
-struct BestKids {
-  Row row;        ///< empty for a note
-  zqCSO* single;  ///< null when no kid has a score
-  uint64_t singleScore;
-};
-
-/// For a note the lowest score is the best.
-BestKids BestKidsOf(const zqCSO& node, const std::unordered_map<const zqCSO*, uint64_t>& scores, bool note) {
-  Row best, row;
-  std::vector<zqCSO*> blanks;
-  zqCSO* single = nullptr;
-  uint64_t singleScore = 0;
-  for (zqCSO* kid = node.FirstKid(); kid != nullptr; kid = kid->Next()) {
-    const auto at = scores.find(kid);
-    if (at == scores.end()) {
-      // Blanks between words may have no place of their own.
-      if (IsBlank(*kid) && !row.kids.empty()) {
-        blanks.push_back(kid);
-      } else {
-        row = {};
-        blanks.clear();
-      }
-      continue;
-    }
-    if (single == nullptr || (note ? at->second < singleScore : at->second > singleScore)) {
-      single = kid;
-      singleScore = at->second;
-    }
-    if (note) continue;
-    row.kids.insert(row.kids.end(), blanks.begin(), blanks.end());
-    blanks.clear();
-    row.kids.push_back(kid);
-    row.score += at->second;
-    if (row.score > best.score) best = row;
-  }
-  return {std::move(best), single, singleScore};
-}
 
 }  // namespace
 
@@ -376,16 +356,14 @@ bool zqFindSLandDEContainers::PrepLinkData() {
   if (addresses == nullptr) return true;
   zqList* const links = OpenKeeperList(*this, zqKeeperPage, kLinkAnnotsKeeper);
   if (links == nullptr) return SetError(zqStatusNoMemory);
-  std::vector<zqRect> covered;
-  for (const zqAnnotData& annot : PayloadsOf<zqAnnotData>(links)) covered.push_back(annot.rect);
+  const Places covered{PayloadsOf<zqAnnotData>(links)};
   for (zqListElement *e = addresses->Head(), *next = nullptr; e != nullptr; e = next) {
     next = e->Next();
     auto* link = static_cast<zqMyLink*>(e->Private());
     const bool address =
         link != nullptr &&
         (link->linkType == zqLinkUrl || link->linkType == zqLinkWebAddress || link->linkType == zqLinkEmail);
-    if (!address || std::any_of(covered.begin(), covered.end(),
-                                [&](const zqRect& rect) { return RectsOverlap(rect, link->rect); })) {
+    if (!address || covered.Touch(link->rect)) {
       addresses->Delete(e);
       continue;
     }
@@ -401,30 +379,33 @@ bool zqFindSLandDEContainers::PrepLinkData() {
 // --- Which object a rectangle means
 
 bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
-  return ForEach(list, [&](const zqListElement& e) {
+  const Places places{PayloadsOf<zqRectData>(&list)};
+  for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
     if (!Ping()) return SetError(zqStatusCancelled);
-    const zqRect& rect = static_cast<const zqRectData*>(e.Private())->rect;
-    std::vector<zqTextRun*> runs;
-    zqTreeWalk walk(&page);
-    bool enter = true;
-    while (zqCSO* object = walk.Next(enter)) {
-      enter = !object->IsOfType(zqTypeArtifact) && RectsOverlap(object->m_visRect, rect);
-      if (enter && object->IsOfType(zqTypeTextRun)) runs.push_back(static_cast<zqTextRun*>(object));
-    }
-    for (zqTextRun* run : runs) {
-      const zqSegm part = CheckTextRun(*run, rect);
-      if (part.start >= part.end) continue;
-      std::vector<zqTextRun*> pieces{run};
-      const int32_t end = CutAt(pieces, BehindAddedBlank(*run, part.end), -1, part.start).at;
-      CutAt(pieces, part.start, 1, end);
-    }
-    return true;
-  });
+    if (!run->m_visRect.IsValid()) continue;
+    std::vector<zqTextRun*> pieces{run};
+    places.ForEachNear(run->m_visRect, [&](const zqRect& rect) {
+      for (size_t i = 0; i < pieces.size(); ++i) {
+        zqTextRun& piece = *pieces[i];
+        const zqSegm part = RectsOverlap(piece.m_visRect, rect) ? CheckTextRun(piece, rect) : zqSegm();
+        if (part.start >= part.end) continue;
+        std::vector<zqTextRun*> cut{&piece};
+        const int32_t end = CutAt(cut, BehindAddedBlank(piece, part.end), -1, part.start).at;
+        CutAt(cut, part.start, 1, end);
+        pieces[i] = cut.front();
+        pieces.insert(pieces.begin() + static_cast<ptrdiff_t>(i) + 1, cut.begin() + 1, cut.end());
+        i += cut.size() - 1;
+      }
+    });
+  }
+  return true;
 }
 
 static bool CoversAllText(zqCSO& cell, const zqRect& rect) {
-  return std::ranges::all_of(zqRunsOf(cell),
-                             [&rect](const zqTextRun* run) { return RectsOverlap(run->m_visRect, rect); });
+  zqObjBag_It<zqCSO> runs(cell, zqTypeTextRun);
+  const zqCSO* run = runs++;
+  while (run != nullptr && RectsOverlap(run->m_visRect, rect)) run = runs++;
+  return run == nullptr;
 }
 
 /// The common area, by the share of the picture that lies in the rectangle: a ground that fills the page is
@@ -434,55 +415,133 @@ static uint64_t ScoreOfPicture(const zqRect& picture, const zqRect& rect) {
   return static_cast<uint64_t>(common * common / static_cast<double>(picture.Area()));
 }
 
-uint64_t zqFindSLandDEContainers::SetOverlaps(zqCSO& node, const zqRect& rect, uint32_t key, Kind kind,
-                                              Scores& scores, int depth) {
-  if (node.IsOfType(kNoMatch) || !node.m_visRect.IsValid()) return 0;
-  const bool note = kind == Kind::kNote;
+/// Finds the object that a rectangle means: the one that it covers best. For several that follow each other
+/// it makes a "Span". It knows where the kids of each object lie, so nobody else may change the tree
+/// meanwhile.
+class zqFindSLandDEContainers::Lookup {
+ public:
+  Lookup(zqCSO& page, Kind kind) : m_page(page), m_kind(kind) {}
+
+  /// Null for none. False when a container cannot be made.
+  bool Find(const zqRect& rect, zqCSO*& found);
+  /// Of a note, which need not cover anything: what it stands nearest to.
+  zqCSO* FindNearest(const zqRect& note, uint32_t kind);
+
+ private:
+  /// How well an object matches the rectangle.
+  struct Match {
+    uint64_t score = 0;          ///< the area that they share
+    std::vector<zqCSO*> kids{};  ///< those that match it, too
+  };
+  struct Kids {
+    std::vector<zqCSO*> all;  ///< null for those that have moved into a span
+    zqRectIndex index;
+  };
+  /// Kids that follow each other and all match, and the sum of their scores.
+  struct Row {
+    std::vector<zqCSO*> kids;
+    uint64_t score = 0;
+  };
+
+  uint64_t Score(zqCSO& node, const zqRect& rect, int depth);
+  uint64_t ScoreKids(const zqCSO& node, const zqRect& rect, int depth);
+  Row BestRow(const std::vector<zqCSO*>& kids) const;
+  zqCSO* DrawingMeant(const std::vector<zqCSO*>& row) const;
+  zqContainer* MakeSpan(const std::vector<zqCSO*>& kids);
+  Kids& KidsOf(const zqCSO& node);
+
+  zqCSO& m_page;
+  Kind m_kind;
+  std::unordered_map<const zqCSO*, Kids> m_kids;
+  std::unordered_map<const zqCSO*, Match> m_matches;  ///< those with a score above 0
+};
+
+zqFindSLandDEContainers::Lookup::Kids& zqFindSLandDEContainers::Lookup::KidsOf(const zqCSO& node) {
+  const auto [known, isNew] = m_kids.try_emplace(&node);
+  Kids& kids = known->second;
+  for (zqCSO* kid = isNew ? node.FirstKid() : nullptr; kid != nullptr; kid = kid->Next()) {
+    if (kid->IsOfType(kNoMatch) || !kid->m_visRect.IsValid()) continue;
+    kids.index.Add(static_cast<int32_t>(kids.all.size()), kid->m_visRect);
+    kids.all.push_back(kid);
+  }
+  return kids;
+}
+
+uint64_t zqFindSLandDEContainers::Lookup::ScoreKids(const zqCSO& node, const zqRect& rect, int depth) {
+  Match match;
+  const Kids& kids = KidsOf(node);
+  for (const int32_t i : kids.index.Near(rect)) {
+    zqCSO* const kid = kids.all[static_cast<size_t>(i)];
+    const uint64_t score = kid != nullptr ? Score(*kid, rect, depth) : 0;
+    if (score == 0) continue;
+    match.kids.push_back(kid);
+    match.score += score;
+  }
+  const uint64_t sum = match.score;
+  if (sum > 0) m_matches[&node] = std::move(match);
+  return sum;
+}
+
+uint64_t zqFindSLandDEContainers::Lookup::Score(zqCSO& node, const zqRect& rect, int depth) {
   uint64_t score = 0;
   bool descend = depth < kMaxDepth;
-  if (note) {
-    score = Distance(node.m_visRect, rect, AnnotKindOf(key));
-    if (node.IsOfType(zqTypeParagraph | zqTypeTableCell)) descend &= AnnotKindOf(key) == zqAnnotCaret;
-    descend &= !node.IsOfType(zqTypeFigure);
-  } else if (node.IsOfType(zqTypeTextRun)) {
+  if (node.IsOfType(zqTypeTextRun)) {
     auto& run = static_cast<zqTextRun&>(node);
     const zqSegm part = CheckTextRun(run, rect);
     if (part.start < part.end) score = GetTextRunRect(run).CommonArea(rect);
-  } else if (kind == Kind::kSource && HidesKids(node)) {
+    descend = false;
+  } else if (m_kind == Kind::kSource && HidesKids(node)) {
     // Mostly a row of dots. It belongs to the link, but would be a poor one by itself.
     score = RectsOverlap(node.m_visRect, rect);
     descend = false;
-  } else if (kind == Kind::kLink && zqIsTagged(node, "Span") && HidesKids(node)) {
+  } else if (m_kind == Kind::kLink && zqIsTagged(node, "Span") && HidesKids(node)) {
     score = node.m_visRect.CommonArea(rect);
     descend = false;
   } else {
     score = node.m_visRect.CommonArea(rect);
     // A link that reaches over all text of a cell takes the whole cell. A text must not replace more than it
     // did, nor the mark of a note.
-    if (node.IsOfType(zqTypeTableCell) && kind == Kind::kLink) descend &= !CoversAllText(node, rect);
+    if (node.IsOfType(zqTypeTableCell) && m_kind == Kind::kLink) descend &= !CoversAllText(node, rect);
     descend &= score > 0;
   }
-  if (descend && !node.IsOfType(zqTypeTextRun)) {
-    uint64_t sum = 0;
-    for (zqCSO* kid = node.FirstKid(); kid != nullptr; kid = kid->Next())
-      sum += SetOverlaps(*kid, rect, key, kind, scores, depth + 1);
-    if (!note && (sum > 0 || !node.IsOfType(zqTypeFigure))) {
-      score = sum;
-    } else if (!note) {
-      score = std::max<uint64_t>(ScoreOfPicture(node.m_visRect, rect), 1);
-    }
+  if (descend) {
+    score = ScoreKids(node, rect, depth + 1);
+    if (score > 0) return score;
+    if (node.IsOfType(zqTypeFigure)) score = std::max<uint64_t>(ScoreOfPicture(node.m_visRect, rect), 1);
   }
-  if (note || score > 0) scores[&node] = score;
+  if (score > 0) m_matches[&node].score = score;
   return score;
 }
 
+zqFindSLandDEContainers::Lookup::Row zqFindSLandDEContainers::Lookup::BestRow(
+    const std::vector<zqCSO*>& kids) const {
+  Row best, row;
+  for (zqCSO* kid : kids) {
+    if (!row.kids.empty()) {
+      // Blanks between words may have no place of their own.
+      std::vector<zqCSO*> blanks;
+      zqCSO* next = row.kids.back()->Next();
+      for (; next != kid && IsBlank(*next); next = next->Next()) blanks.push_back(next);
+      if (next == kid) {
+        row.kids.insert(row.kids.end(), blanks.begin(), blanks.end());
+      } else {
+        if (row.score > best.score) best = std::move(row);
+        row = {};
+      }
+    }
+    row.kids.push_back(kid);
+    row.score += m_matches.at(kid).score;
+  }
+  return row.score > best.score ? row : best;
+}
+
 /// Of drawings that lie on each other a link means the one whose text it marks; null for anything else.
-static zqCSO* DrawingMeant(const std::vector<zqCSO*>& row,
-                           const std::unordered_map<const zqCSO*, uint64_t>& scores) {
+zqCSO* zqFindSLandDEContainers::Lookup::DrawingMeant(const std::vector<zqCSO*>& row) const {
   zqCSO* meant = nullptr;
   for (zqCSO* drawing : row) {
     if (!drawing->IsOfType(zqTypeFigure)) return nullptr;
-    if (std::ranges::none_of(zqRunsOf(*drawing), [&](const zqTextRun* run) { return scores.contains(run); }))
+    if (std::ranges::none_of(zqRunsOf(*drawing),
+                             [&](const zqTextRun* run) { return m_matches.contains(run); }))
       continue;
     if (meant != nullptr) return nullptr;
     meant = drawing;
@@ -490,24 +549,49 @@ static zqCSO* DrawingMeant(const std::vector<zqCSO*>& row,
   return meant;
 }
 
-bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind kind, zqCSO*& found) {
+zqContainer* zqFindSLandDEContainers::Lookup::MakeSpan(const std::vector<zqCSO*>& kids) {
+  zqContainer* const span = zqPlace(zqNewContainer("Span"), *kids.front(), &zqCSO::InsertBefore);
+  if (span == nullptr) return nullptr;
+  zqRect rect;
+  for (zqCSO* kid : kids) {
+    if (!span->Append(kid)) return nullptr;
+    rect.Enclose(kid->m_visRect);
+  }
+  PlaceContainer(*span, rect);
+  // The span takes the place of its first kid.
+  Kids& siblings = KidsOf(*span->Parent());
+  for (zqCSO* kid : kids) {
+    if (!kid->m_visRect.IsValid()) continue;
+    for (const int32_t i : siblings.index.Near(kid->m_visRect)) {
+      if (siblings.all[static_cast<size_t>(i)] != kid) continue;
+      siblings.all[static_cast<size_t>(i)] = kid == kids.front() ? span : nullptr;
+      if (kid == kids.front()) siblings.index.Add(i, rect);
+    }
+  }
+  return span;
+}
+
+bool zqFindSLandDEContainers::Lookup::Find(const zqRect& rect, zqCSO*& found) {
   // Kids that cover little of their parent give way to the one that has most of their score.
   constexpr int32_t kLittle = 35, kMost = 65;  // percent
-  const bool note = kind == Kind::kNote;
-  zqCSO* const none = note ? &page : nullptr;
-  zqCSO* node = &page;
+  found = nullptr;
+  m_matches.clear();
+  ScoreKids(m_page, rect, 0);
+  zqCSO* node = &m_page;
   for (;;) {
-    const auto [best, single, singleScore] = BestKidsOf(*node, scores, note);
-    if (single == nullptr) {
-      found = node == &page ? none : node;
-      return true;
-    }
-    if (note || best.kids.size() == 1) {
-      node = note ? single : best.kids[0];
+    const auto match = m_matches.find(node);
+    if (match == m_matches.end() || match->second.kids.empty()) break;
+    const std::vector<zqCSO*>& kids = match->second.kids;
+    zqCSO* const single =
+        *std::ranges::max_element(kids, {}, [&](const zqCSO* kid) { return m_matches.at(kid).score; });
+    const uint64_t singleScore = m_matches.at(single).score;
+    const Row best = BestRow(kids);
+    if (best.kids.size() == 1) {
+      node = best.kids[0];
       continue;
     }
 
-    if (zqCSO* const drawing = kind == Kind::kLink ? DrawingMeant(best.kids, scores) : nullptr) {
+    if (zqCSO* const drawing = m_kind == Kind::kLink ? DrawingMeant(best.kids) : nullptr) {
       node = drawing;
       continue;
     }
@@ -520,7 +604,7 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
     }
     // The rectangle of a source is no author's guess: within a paragraph all that it covers is meant.
     constexpr uint32_t kText = zqTypeParagraph | zqTypeTableCell;
-    const bool exact = kind == Kind::kSource && (node->IsOfType(kText) || node->GetMy(kText) != nullptr);
+    const bool exact = m_kind == Kind::kSource && (node->IsOfType(kText) || node->GetMy(kText) != nullptr);
     const bool nested = !exact && std::any_of(best.kids.begin(), best.kids.end(),
                                               [](const zqCSO* kid) { return kid->FirstKid() != nullptr; });
     if (nested &&
@@ -529,34 +613,45 @@ bool zqFindSLandDEContainers::BestNode(zqCSO& page, const Scores& scores, Kind k
       node = single;
       continue;
     }
-    if (all) {
-      found = node == &page ? none : node;
-      return true;
-    }
-    zqContainer* const span = zqPlace(zqNewContainer("Span"), *best.kids[0], &zqCSO::InsertBefore);
-    if (span == nullptr) return SetError(zqStatusNoMemory);
-    zqRect rect;
-    for (zqCSO* kid : best.kids) {
-      if (!span->Append(kid)) return SetError(zqStatusNoMemory);
-      rect.Enclose(kid->m_visRect);
-    }
-    PlaceContainer(*span, rect);
-    found = span;
-    return true;
+    if (all) break;
+    found = MakeSpan(best.kids);
+    return found != nullptr;
   }
+  if (node != &m_page) found = node;
+  return true;
+}
+
+zqCSO* zqFindSLandDEContainers::Lookup::FindNearest(const zqRect& note, uint32_t kind) {
+  zqCSO* node = &m_page;
+  for (int depth = 0; depth <= kMaxDepth; ++depth) {
+    const Kids& kids = KidsOf(*node);
+    const int32_t nearest = kids.index.Nearest(
+        note, [&](int32_t i) { return Distance(kids.all[static_cast<size_t>(i)]->m_visRect, note, kind); });
+    if (nearest < 0) break;
+    node = kids.all[static_cast<size_t>(nearest)];
+    const bool isText = node->IsOfType(zqTypeParagraph | zqTypeTableCell);
+    if (node->IsOfType(zqTypeFigure | zqTypeTextRun) || (isText && kind != zqAnnotCaret)) break;
+  }
+  return node;
 }
 
 bool zqFindSLandDEContainers::IterateList(const zqList& list, zqCSO& page, Kind kind) {
+  Lookup lookup(page, kind);
+  std::map<zqRect, zqCSO*> blanks;
+  if (kind == Kind::kText) blanks = BlanksOf(page);
   return ForEach(list, [&](const zqListElement& e) {
     if (!Ping()) return SetError(zqStatusCancelled);
     auto* data = static_cast<zqRectData*>(e.Private());
-    if (kind == Kind::kText && static_cast<zqDirectKeyData*>(data)->letters == 0 &&
-        (data->match = BlankAt(page, data->rect)) != nullptr)
+    if (kind == Kind::kNote) {
+      data->match = lookup.FindNearest(data->rect, AnnotKindOf(e.Numeric()));
       return true;
-    Scores scores;
-    for (zqCSO* kid = page.FirstKid(); kid != nullptr; kid = kid->Next())
-      SetOverlaps(*kid, data->rect, e.Numeric(), kind, scores, 0);
-    return BestNode(page, scores, kind, data->match);
+    }
+    const auto blank = blanks.find(data->rect);
+    if (blank != blanks.end() && static_cast<zqDirectKeyData*>(data)->letters == 0) {
+      data->match = blank->second;
+      return true;
+    }
+    return lookup.Find(data->rect, data->match) || SetError(zqStatusNoMemory);
   });
 }
 
@@ -644,27 +739,33 @@ bool zqFindSLandDEContainers::KeepLooseLinks(const zqList& links, zqCSO& page) {
   std::vector<zqCSO*> blocks = zqAllKids(page);
   std::erase_if(blocks,
                 [](const zqCSO* kid) { return kid->IsOfType(kNoMatch) || !kid->m_visRect.IsValid(); });
+  zqRectIndex places;
+  for (size_t i = 0; i < blocks.size(); ++i) places.Add(static_cast<int32_t>(i), blocks[i]->m_visRect);
   std::vector<const zqAnnotData*> loose;
+  zqRectIndex heights;  // of the loose ones
+  const auto heightOf = [](const zqAnnotData& data) { return zqRect(data.rect.top, data.rect.bottom, 0, 0); };
   for (const zqListElement* e = links.Head(); e != nullptr; e = e->Next()) {
     const auto& data = PayloadOf<zqAnnotData>(e);
     if (data.annot == nullptr || data.annot->IsReturned() || data.annot->Get()->m_hidden ||
         (!loose.empty() && loose.back()->annot == data.annot))  // another rectangle of it
       continue;
+    heights.Add(static_cast<int32_t>(loose.size()), heightOf(data));
     loose.push_back(&data);
   }
   std::unordered_map<const zqCSO*, zqCSO*> firstBefore;  // of the links before a block, or of the bars
   for (auto at = loose.rbegin(); at != loose.rend(); ++at) {
     const zqAnnotData* const data = *at;
-    const auto gap = [&](const zqCSO* block) {
-      const zqRect& rect = block->m_visRect;
+    const auto gap = [&](int32_t block) {
+      const zqRect& rect = blocks[static_cast<size_t>(block)]->m_visRect;
       return std::max<int64_t>(GapBetween(rect.XProj(), data->rect.XProj()), 0) +
              std::max<int64_t>(GapBetween(rect.YProj(), data->rect.YProj()), 0);
     };
-    const bool isInBar = std::ranges::any_of(loose, [&](const zqAnnotData* other) {
+    const bool isInBar = heights.Any(heightOf(*data), [&](int32_t i) {
+      const zqAnnotData* const other = loose[static_cast<size_t>(i)];
       return other != data && segm::Overlap(other->rect.YProj(), data->rect.YProj());
     });
-    const auto nearest = std::ranges::min_element(blocks, {}, gap);
-    zqCSO* const block = isInBar || nearest == blocks.end() ? nullptr : *nearest;
+    const int32_t nearest = isInBar ? -1 : places.Nearest(data->rect, gap);
+    zqCSO* const block = nearest < 0 ? nullptr : blocks[static_cast<size_t>(nearest)];
     auto made = zqNewContainer("Link");
     bool placed = false;
     if (block != nullptr && segm::LowMiddle(data->rect.YProj()) > block->m_visRect.top) {
@@ -689,17 +790,14 @@ std::vector<const zqLink*> zqFindSLandDEContainers::LinkSources() const {
   std::vector<const zqLink*> sources;
   const zqProcessSession& run = m_session->m_process;
   if ((run.m_options & zqOptionNoLinks) != 0 || (run.m_status & zqStateProcessCallbacks) != 0) return sources;
-  std::vector<zqRect> covered;
-  for (const zqAnnotData& annot : PayloadsOf<zqAnnotData>(PageList(kLinkAnnotsKeeper)))
-    covered.push_back(annot.rect);
+  const Places covered{PayloadsOf<zqAnnotData>(PageList(kLinkAnnotsKeeper))};
   for (const char* keeper :
        {kTocLinkDataKeeper, kIndexLinkDataKeeper, kFootNoteRefDataKeeper, kEndNoteRefDataKeeper}) {
     const zqList* const list = FindKeeperList(*this, zqKeeperDoc, keeper);
     for (const zqListElement* e = list != nullptr ? list->Tail() : nullptr; e != nullptr; e = e->Prev()) {
       const auto* const source = static_cast<const zqMyLink*>(e->Private());
       if (source->sourcePage != PageIndex() + 1) break;
-      if (std::ranges::none_of(covered, [&](const zqRect& rect) { return RectsOverlap(rect, source->rect); }))
-        sources.push_back(source);
+      if (!covered.Touch(source->rect)) sources.push_back(source);
     }
   }
   return sources;

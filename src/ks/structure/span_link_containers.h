@@ -31,9 +31,7 @@ class zqFindSLandDEContainers : public zqKS {
 
  private:
   enum class Kind { kNote, kLink, kText, kSource };
-  /// How well the objects match a rectangle: the area they share, for notes the distance. Those that take no
-  /// part are missing.
-  using Scores = std::unordered_map<const zqCSO*, uint64_t>;
+  class Lookup;
   /// The containers made for objects.
   using Made = std::unordered_map<const zqCSO*, zqContainer*>;
 
@@ -52,10 +50,6 @@ class zqFindSLandDEContainers : public zqKS {
   /// What on this page may become a link within the document, and is no link yet.
   std::vector<const zqLink*> LinkSources() const;
   bool SilenceDotLeaders(std::vector<zqTextRun*>& line, const zqCSO& block);
-  static uint64_t SetOverlaps(zqCSO& node, const zqRect& rect, uint32_t key, Kind kind, Scores& scores,
-                              int depth);
-  /// False when a container cannot be made.
-  bool BestNode(zqCSO& page, const Scores& scores, Kind kind, zqCSO*& found);
   static bool PlaceAnnotUnderElement(zqCSO& node);
   // Null when it cannot be placed.
   static zqContainer* WrapInLink(zqCSO& node);

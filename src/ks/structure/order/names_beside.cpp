@@ -76,12 +76,15 @@ std::vector<Objects> NamesIn(zqCSO& block, const zqOrderFrame& frame) {
     return {};
   std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
   std::vector<Objects> parts;
+  zqRect last;  // part of them
   for (zqCSO* line : lines) {
     const zqRect place = frame.AsRead(line->m_visRect);
-    if (parts.empty() || block.IsOfType(zqTypeFigure) ||
-        place.top - PlaceOfAll(parts.back(), frame).bottom > place.Height())
+    if (parts.empty() || block.IsOfType(zqTypeFigure) || place.top - last.bottom > place.Height()) {
       parts.emplace_back();
+      last = {};
+    }
     parts.back().push_back(line);
+    last.Enclose(place);
   }
   return parts;
 }

@@ -8,6 +8,7 @@
 #include "ks/cleanup/ruling_lines/area_text.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/common/geometry.h"
+#include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/cells/cell_filler.h"
@@ -15,7 +16,6 @@
 #include "ks/tables/table_content.h"
 #include "model/table.h"
 #include "model/table_cell.h"
-#include "model/text_line.h"
 
 namespace {
 
@@ -34,16 +34,14 @@ struct GridCell {
 };
 
 /// Whether a cell lies in the gap between the two lines of a rule, which is no row or column.
-bool IsGapOfRule(zqRect cell, zqTable& table) {
+bool IsGapOfRule(zqRect cell, const zqRect& all, const zqObjectCache& lines) {
   constexpr int32_t kHalf = 50;  // percent
   if (ShorterSide(cell) >= kMaxDoubleLineDist) return false;
-  const zqRect all = VisibleRectOf(table);
   if (cell.Width() < cell.Height())
     cell.top = all.top, cell.bottom = all.bottom;
   else
     cell.left = all.left, cell.right = all.right;
-  return std::ranges::none_of(zqLinesOf(table),
-                              [&](zqTextLine* line) { return cell.Contains(VisibleRectOf(*line), kHalf); });
+  return lines.In(cell, kHalf).empty();
 }
 
 /// What an outermost column of the grid is.
@@ -87,11 +85,12 @@ std::vector<GridCell> CellsOf(const zqTblPrototype& grid, int32_t rotation, zqTa
   if (rotation == 90 || rotation == 270) std::swap(rows, cols);
   std::vector<GridCell> cells;
   std::vector<int32_t> rowsBefore(rows + 1), colsBefore(cols + 1);
+  const zqObjectCache lines(zqCollect(table, zqTypeTextLine));
   for (int32_t row = 0; row < rows; ++row) {
     for (int32_t col = 0; col < cols; ++col) {
       GridCell cell{row, col};
       if (!grid.GetCell(row, col, &cell.rowSpan, &cell.colSpan, nullptr, &cell.rect, rotation) ||
-          IsGapOfRule(cell.rect, table))
+          IsGapOfRule(cell.rect, VisibleRectOf(table), lines))
         continue;
       if (rotation == 0 && row == 0 && (col == 0 || col + 1 == cols) &&
           WhatIsAtSide(grid, col, table) == Side::kBeside)
