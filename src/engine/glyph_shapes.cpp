@@ -14,6 +14,7 @@
 #include "model/walk.h"
 #include "run/keeper_names.h"
 #include "run/session.h"
+#include "run/text_edits.h"
 
 namespace {
 
@@ -92,6 +93,7 @@ bool RecognizeText(zqTextRun& run, const zqRect& area, const zqRect& page, const
 
     run.m_unicode.Replace(wideAt, sign);
     run.m_text.Replace(at, form[0]);
+    ++zqTextEdits;
     const zqRect found(ToUnits(pixels.top) + area.top, ToUnits(pixels.bottom) + area.top,
                        ToUnits(pixels.left) + area.left, ToUnits(pixels.right) + area.left);
     run.m_charRects[at] = found;

@@ -10,6 +10,7 @@
 #include "host/structure.h"
 #include "model/page_element.h"
 #include "run/session.h"
+#include "run/text_edits.h"
 
 namespace {
 
@@ -92,8 +93,15 @@ void VylNode::ClearAll() {
   m_element = nullptr;
 }
 
+/// Where it may lie in a line.
+void VylNode::NoteTextEdit() const {
+  constexpr uint32_t kInLines = zqTypeTextRun | zqTypeContainer | zqTypeFigure | zqTypeArtifact;
+  if ((m_type & kInLines) != 0) ++zqTextEdits;
+}
+
 void VylNode::Adopt(VylNode* node) {
   node->m_parent = this;
+  node->NoteTextEdit();
   ++m_additions;
 }
 
@@ -139,6 +147,7 @@ bool VylNode::RemoveKid(VylNode* node) {
   node->m_parent = nullptr;
   node->SetPrev(nullptr);
   node->SetNext(nullptr);
+  node->NoteTextEdit();
   return true;
 }
 

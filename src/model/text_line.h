@@ -2,6 +2,7 @@
 #include <cstdint>
 
 #include "model/cso.h"
+#include "model/line_record.h"
 
 class zqTextRun;
 
@@ -20,6 +21,8 @@ class zqTextLine : public zqCSO {
   void GetTextString(zqTmpStr<char>& text) const override;
   void AppendTextString(zqTmpStr<char>& text) const override;
   void GetUnicodeString(zqTmpStr<wchar_t>& text) const override;
+  /// What the line says now.
+  const std::shared_ptr<const zqLineRecord>& Record() const;
   void AppendUnicodeString(zqTmpStr<wchar_t>& text) const override;
   bool NeedToSynchronize() const override { return true; }
   const char* Nickname() const override { return "TextLine"; }
@@ -59,4 +62,10 @@ class zqTextLine : public zqCSO {
   float m_baseline = 0;
   int32_t m_largeSpaces = 0;
   int32_t m_largestSpace = 0;
+
+ private:
+  zqLineRecord MakeRecord() const;
+
+  mutable std::shared_ptr<const zqLineRecord> m_record;
+  mutable uint64_t m_recordAt = 0;  ///< zqTextEdits when it was last true
 };

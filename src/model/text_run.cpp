@@ -13,6 +13,7 @@
 #include "host/core.h"
 #include "model/describe.h"
 #include "run/session.h"
+#include "run/text_edits.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ template <class... Members>
 bool CopyMembers(zqTextRun& to, const zqTextRun& from, Members... members) {
   const bool differed = ((to.*members != from.*members) || ...);
   ((to.*members = from.*members), ...);
+  ++zqTextEdits;
   return differed;
 }
 
@@ -107,6 +109,7 @@ void zqTextRun::CopyByteData(const zqTextRun& other) {
   if (&other == this) return;
   m_text = other.m_text;
   m_unicode = other.m_unicode;
+  ++zqTextEdits;
   m_codeUnicodeCounts = other.m_codeUnicodeCounts;
   m_codeTextCounts = other.m_codeTextCounts;
   m_codeByteCounts = other.m_codeByteCounts;
@@ -192,6 +195,7 @@ void zqTextRun::SetText(const char* text, int32_t n, bool modified) {
 }
 
 void zqTextRun::SetUnicodeText(const wchar_t* text, int32_t n) {
+  ++zqTextEdits;
   if (text && n > 0) {
     m_unicode.CopyStr(text, n);
   } else {
@@ -213,6 +217,7 @@ const char* zqTextRun::Font() const {
 // --- Marks for the write-back
 
 void zqTextRun::SetModified(bool modified) {
+  ++zqTextEdits;
   SetModifyType(zqModifyChanged, true);
   zqModifiableData::SetModified(modified);
 }

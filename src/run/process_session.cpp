@@ -6,6 +6,7 @@
 #include <new>
 
 #include "run/speller.h"
+#include "run/text_edits.h"
 
 std::uint32_t zqProcessSession::m_optContIndex = 0;
 std::uint32_t zqProcessSession::m_optContRefs = 0;
@@ -134,8 +135,12 @@ struct Flags {
 };
 }  // namespace
 
-void zqProcessSession::SetOCViz(bool on) { Flags{m_optContData, 0, m_optContSize}.setAll(on); }
+void zqProcessSession::SetOCViz(bool on) {
+  ++zqTextEdits;
+  Flags{m_optContData, 0, m_optContSize}.setAll(on);
+}
 bool zqProcessSession::SetOCViz(std::uint32_t i, bool on) {
+  ++zqTextEdits;
   return Flags{m_optContData, 0, m_optContSize}.set(i, on);
 }
 std::uint32_t zqProcessSession::GetOCViz() { return Flags{m_optContData, 0, m_optContSize}.first(); }

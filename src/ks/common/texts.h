@@ -3,8 +3,7 @@
 #include <string_view>
 
 #include "foundation/tmpstr.h"
-
-class zqCSO;
+#include "model/text_line.h"
 
 // The text of an object, and the small tests of characters that the readers of labels, numbers and leaders
 // share. What makes a label or a leader differs from reader to reader, and stays with each.
@@ -12,6 +11,9 @@ class zqCSO;
 /// Windows-1252.
 zqTmpStr<char> NarrowTextOf(const zqCSO& object);
 zqTmpStr<wchar_t> WideTextOf(const zqCSO& object);
+// Of a line as long as it says that.
+inline const zqTmpStr<char>& NarrowTextOf(const zqTextLine& line) { return line.Record()->text; }
+inline const zqTmpStr<wchar_t>& WideTextOf(const zqTextLine& line) { return line.Record()->unicode; }
 zqTmpStr<char> ToUTF8(const zqTmpStr<wchar_t>& text);
 zqTmpStr<wchar_t> FromUTF8(const zqTmpStr<char>& text);
 

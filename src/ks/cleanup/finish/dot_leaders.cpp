@@ -17,6 +17,7 @@
 #include "model/artifact.h"
 #include "model/paragraph.h"
 #include "model/text_run.h"
+#include "run/text_edits.h"
 
 namespace {
 
@@ -93,6 +94,7 @@ void TellOf(zqCSO& leader, zqCSO& block, const std::vector<zqTextRun*>& page,
   auto end = first - 1;
   while (end != runs.begin() && GoesOnAsDrawn(*end[-1], **end)) --end;
   if (isGap || !View((*end)->m_text).ends_with(' ')) (*end)->m_appendSpace = true;
+  ++zqTextEdits;
 }
 
 }  // namespace

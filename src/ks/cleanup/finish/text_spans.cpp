@@ -11,6 +11,7 @@
 #include "model/paragraph.h"
 #include "model/text_run.h"
 #include "run/session.h"
+#include "run/text_edits.h"
 
 namespace {
 
@@ -108,6 +109,7 @@ bool KeepDrawnOrder(zqCSO& line) {
     for (zqCSO* object : drawn) {
       auto& run = static_cast<zqTextRun&>(*object);
       run.m_reversedChars = true;
+      ++zqTextEdits;
       if (IsWideGap(shown, run.m_visRect, EmOf(run))) {
         behind = std::exchange(piece, &run);
         shown = run.m_visRect;

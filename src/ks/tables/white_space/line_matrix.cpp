@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/line_matrix.h"
 
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/centred_rows.h"
@@ -64,6 +65,9 @@ std::vector<zqTextLine*> UprightLines(zqCSO& root) {
   return lines;
 }
 
+zqWSTText::zqWSTText(zqTextLine& line)
+    : line(&line), rect(PlaceOf(line)), record(line.Record()), text(View(record->text)) {}
+
 bool LookAlike(const zqWSTText& a, const zqWSTText& b) {
   constexpr float kSameSize = 0.5f;  // points
   const zqTextRun *const one = FirstRunOf(*a.line), *const other = FirstRunOf(*b.line);
@@ -78,7 +82,7 @@ zqLineMatrix CollectTextLines(std::span<zqTextLine* const> lines) {
     const zqRect rect = PlaceOf(*line);
     const size_t row = rows.RowOf(rect);
     if (row == matrix.size()) matrix.push_back({CenterY(rect), rect.Height(), {}, rect});
-    matrix[row].lines.push_back({line, rect, TextOf(*line)});
+    matrix[row].lines.emplace_back(*line);
     Grow(matrix[row].bounds, rect);
   }
   std::ranges::stable_sort(matrix, {}, &zqWSTLine::centerY);

@@ -1,7 +1,8 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <span>
-#include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -12,6 +13,7 @@
 class zqCSO;
 class zqTextLine;
 class zqTextRun;
+struct zqLineRecord;
 
 // The line matrix: the text lines of a page, a region or a table, in rows. Before the lines of a region are
 // merged, each cell of a table is a line of its own. Only upright text takes part.
@@ -19,9 +21,12 @@ namespace wst {
 
 /// A text line as it was when it was collected. Its place and text may be read after the tree has changed.
 struct zqWSTText {
+  explicit zqWSTText(zqTextLine& line);
+
   zqTextLine* line;
   zqRect rect;
-  std::string text;
+  std::shared_ptr<const zqLineRecord> record;
+  std::string_view text;  ///< of the record
 };
 
 /// Whether both begin in the same type and colour.

@@ -98,7 +98,7 @@ void TakeTurnedHeadsIn(zqCSO& region, zqTextBlock& text) {
   zqWSTLine row{segm::LowMiddle(heads.YProj()), line, {}, heads};
   for (zqTextLine* one : lines) {
     const zqRect place = PlaceOf(*one);
-    if (Overlap(place.YProj(), heads.YProj())) row.lines.push_back({one, place, TextOf(*one)});
+    if (Overlap(place.YProj(), heads.YProj())) row.lines.emplace_back(*one);
   }
   std::erase_if(text.matrix,
                 [&](const zqWSTLine& other) { return Overlap(other.bounds.YProj(), heads.YProj()); });

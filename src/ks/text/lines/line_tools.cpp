@@ -16,6 +16,7 @@
 #include "model/paragraph.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
+#include "run/text_edits.h"
 
 bool zqSortAlongLine(zqTextLine& line) {
   std::vector<std::pair<int32_t, zqCSO*>> kids;
@@ -159,6 +160,7 @@ void NameBrackets(zqTextLine& line, const std::vector<Stored>& beginning) {
     if (bracket.run->m_text.length() != 1) return;
     bracket.run->m_reversedChars = false;
     bracket.run->m_text.Replace(0, pair[IsOneOf(bracket.read, L"[]")]);
+    ++zqTextEdits;
   };
   if (opened) name(beginning.front(), "([");
   name(*end, ")]");
@@ -174,8 +176,10 @@ void zqNameLabel(zqTextLine& line) {
   constexpr wchar_t kMinus = L'\u2212';
   if (!beginning.empty() && beginning.front().read == kMinus && text.length() > 1 && IsWideBlank(text[1]))
     beginning.front().run->m_text.Replace(beginning.front().at, '-');
+  ++zqTextEdits;
   const zqForeignCount count = FindForeignCount(View(text));
   if (count.label.empty()) return;
   const auto letter = std::ranges::find(beginning, text[static_cast<int32_t>(count.place)], &Stored::read);
   if (letter != beginning.end()) letter->run->m_text.Replace(letter->at, CountOfLabel(count.label)[0]);
+  ++zqTextEdits;
 }
