@@ -160,7 +160,8 @@ zqTmpStr<T>& zqTmpStr<T>::operator=(zqTmpStr&& other) noexcept {
 template <class T>
 zqTmpStr<T>& zqTmpStr<T>::operator+=(const zqTmpStr& other) {
   const std::int32_t n = other.m_length;
-  if (m_utf8 || n > m_capacity - m_length) return AppendStr(other.m_buffer, n);
+  if (m_utf8) return AppendStr(other.m_buffer, n);
+  if (n > m_capacity - m_length && !SetBuffSize(m_length + n, true)) return *this;
   std::copy_n(other.m_buffer, n, m_buffer + m_length);
   Cut(m_length + n);
   return *this;
@@ -192,6 +193,14 @@ zqTmpStr<T>& zqTmpStr<T>::SetStr(const T* data, std::int32_t n, bool append) {
     SetBuffer(buffer, capacity);
   }
   Cut(at + n);
+  return *this;
+}
+
+template <class T>
+zqTmpStr<T>& zqTmpStr<T>::operator+=(T c) {
+  if (m_utf8 || c == T() || m_length == m_capacity) return AppendStr(&c, 1);
+  m_buffer[m_length] = c;
+  Cut(m_length + 1);
   return *this;
 }
 

@@ -51,7 +51,7 @@ class zqTmpStr {
   zqTmpStr& AppendStr(const T* data, std::int32_t n) { return SetStr(data, n, true); }
   zqTmpStr& operator+=(const T* text) { return AppendStr(text, 0); }
   zqTmpStr& operator+=(const zqTmpStr& other);
-  zqTmpStr& operator+=(T c) { return AppendStr(&c, 1); }
+  zqTmpStr& operator+=(T c);
   // Numbers are appended as decimal digits.
   zqTmpStr& operator+=(std::int32_t v) { return *this += std::int64_t{v}; }
   zqTmpStr& operator+=(std::uint32_t v) { return *this += std::uint64_t{v}; }

@@ -30,6 +30,8 @@ TEST(TmpStr, Edits) {
     std::string expected;
   } cases[] = {
       {"append itself", "abcdefgh", [](Str& s) { s += s; }, "abcdefghabcdefgh"},
+      {"append characters", "abcdefghijklmn", [](Str& s) { ((s += 'o') += '\0') += 'p'; },
+       "abcdefghijklmnop"},
       {"append own end", "abcdefgh", [](Str& s) { s.AppendStr(s + 4, 100); }, "abcdefghefgh"},
       {"copy own middle", "abcdefgh", [](Str& s) { s.CopyStr(s + 2, 4); }, "cdef"},
       {"insert itself", "abcd", [](Str& s) { s.InsertStr(2, s, 0); }, "ababcdcd"},

@@ -20,6 +20,7 @@ class zqTextRun;
 template <class T = zqCSO>
 std::vector<T*> zqCollect(zqCSO& root, uint32_t types, uint32_t except = 0) {
   std::vector<T*> found;
+  found.reserve(16);  // most lines and paragraphs hold fewer
   zqObjBag_It<zqCSO> objects(root, types, except);
   while (zqCSO* object = objects++) found.push_back(static_cast<T*>(object));
   return found;
