@@ -1,5 +1,6 @@
 #include "headless/document/number_signs.h"
 
+#include <algorithm>
 #include <set>
 #include <string_view>
 
@@ -41,6 +42,9 @@ bool mayHaveSigns(QPDF& pdf, OpenedFile& source) {
 }  // namespace
 
 std::string writtenName(const std::string& name) {
+  // Most names are words of the structure, which the file has as they are.
+  const auto isPlain = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+  if (name.starts_with('/') && std::all_of(name.begin() + 1, name.end(), isPlain)) return name;
   return QPDFObjectHandle::newName(hasSign(name) ? escaped(name) : name).unparse();
 }
 

@@ -7,7 +7,8 @@ bool StreamParser::IsSpace(char c) {
 }
 
 bool StreamParser::IsDelimiter(char c) {
-  return std::string_view("()<>[]{}/%").find(c) != std::string_view::npos;
+  return c == '(' || c == ')' || c == '<' || c == '>' || c == '[' || c == ']' || c == '{' || c == '}' ||
+         c == '/' || c == '%';
 }
 
 std::string_view StreamParser::GetNextToken() {
