@@ -218,7 +218,7 @@ bool zqParagraphIndex::IsFact(uint32_t slot, bool isNameBelow) const {
   constexpr int32_t kSameEdge = 10;  // units
   const zqPGData *const first = CurrPGData(slot), *const second = NextPGData(slot);
   if (first == nullptr || second == nullptr || first->m_page != second->m_page || LineCount(*first) != 1 ||
-      LineCount(*second) != 1 || IsStatement(*first) || IsStatement(*second))
+      LineCount(*second) != 1)
     return false;
   const zqPGData &name = isNameBelow ? *second : *first, &value = isNameBelow ? *first : *second;
   if (IsBoldFont(name.m_font) || name.m_font.vSize > value.m_font.vSize ||
@@ -229,7 +229,7 @@ bool zqParagraphIndex::IsFact(uint32_t slot, bool isNameBelow) const {
   const bool inLine = std::abs(lower.left - upper.left) <= kSameEdge ||
                       std::abs(lower.right - upper.right) <= kSameEdge ||
                       std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * kSameEdge;
-  return inLine && IsWithinText(gap, value);
+  return inLine && IsWithinText(gap, value) && !IsStatement(*first) && !IsStatement(*second);
 }
 
 bool zqParagraphIndex::HasSmallNameBelow(uint32_t slot) const {

@@ -50,9 +50,9 @@ bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
 }  // namespace
 
 bool IsStatement(const zqPGData& paragraph) {
+  if (IsSentence(paragraph.m_text)) return true;
   const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
-  return IsSentence(paragraph.m_text) ||
-         (IsWholeSentence(View(text)) && !IsOneOf(*text.LastChar(), L"?\uFF1F"));
+  return IsWholeSentence(View(text)) && !IsOneOf(*text.LastChar(), L"?\uFF1F");
 }
 
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {

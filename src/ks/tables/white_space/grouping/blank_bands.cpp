@@ -293,15 +293,19 @@ std::optional<TableFound> FindRowsIn(Bands bands, const zqRect& page) {
 
 std::optional<TableFound> FindRowsIn(Lines lines, const zqRect& page) {
   std::ranges::stable_sort(lines, {}, BaselineOf);
-  size_t tried = 0;
+  std::vector<int32_t> gaps;  // from line to line
+  for (size_t i = 1; i < lines.size(); ++i) gaps.push_back(BaselineOf(lines[i]) - BaselineOf(lines[i - 1]));
+  ptrdiff_t tried = -1;
   for (const int32_t step : StepsOf(lines)) {
-    std::vector<BandOfText> bands;
-    for (zqTextLine* line : lines) {
-      if (bands.empty() || 5 * (BaselineOf(line) - bands.back().lastBaseline) > 7 * step)
-        bands.emplace_back();
-      bands.back().Add(line);
+    const auto isBlank = [step](int32_t gap) { return 5 * gap > 7 * step; };
+    // Most steps part the lines as the one before did.
+    const auto blanks = std::ranges::count_if(gaps, isBlank);
+    if (std::exchange(tried, blanks) == blanks) continue;
+    std::vector<BandOfText> bands(1);
+    for (size_t i = 0; i < lines.size(); ++i) {
+      if (i > 0 && isBlank(gaps[i - 1])) bands.emplace_back();
+      bands.back().Add(lines[i]);
     }
-    if (std::exchange(tried, bands.size()) == bands.size()) continue;
     if (auto found = FindRowsIn(Bands(bands), page)) return found;
   }
   return std::nullopt;
