@@ -136,7 +136,12 @@ class PageDriver {
     EvaluateInlineGraphics(page);
     if (HasLines()) NoteLinesLeft(AttachNonDominantRegsToFigures(page));
     if (Ok() && FreeLines() > 0 && page.flowList->GetCount() == 0) Store(MakePageTextFlows(page));
-    if (Ok() && HasLines()) AttachCaptions(page, page.complexList.get());
+    if (Ok() && HasLines()) {
+      int32_t converted = 0;
+      Store(ConvertEmbeddedSeparableFlowsIntoRegions(page, &converted));
+      NoteLinesLeft(converted);
+      AttachCaptions(page, page.complexList.get());
+    }
     if (page.tableLineCount > 0 || page.framedList->GetCount() > 0) m_separatorsCurrent = false;
   }
 

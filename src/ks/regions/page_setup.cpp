@@ -236,10 +236,22 @@ int16_t InitPage(zqRegionPage& page) {
 }
 
 int16_t MakeTextLineArray(zqRegionPage& page) {
+  constexpr int32_t kFewLines = 32;
+  constexpr int32_t kStrayShare = 8;  // one line in so many
   page.lines.assign(zqPageEnvironment::CountTextLines(page.cso, zqLinesAndAnnots), zqTxtLn());
   if (!page.lines.empty())
     page.status = zqPageEnvironment::FillTextLineArray(page.cso, zqLinesAndAnnots, page.lines, true);
   if (page.status == zqStatusOK) page.status = EvaluateLineArray(page);
+  if (page.status != zqStatusOK || page.LineCount() <= kFewLines || page.writingModeCount < 2)
+    return page.status;
+
+  int32_t classes = 0, others = 0;
+  for (const uint32_t glyphs :
+       {uint32_t{zqGlyphsLatin}, uint32_t{zqGlyphsFarEast}, uint32_t{zqGlyphRightToLeft}})
+    classes += page.cso->HasGlyphType(glyphs);
+  for (int32_t mode = 0; mode <= zqWriteMixed; ++mode)
+    others += mode != page.pageWritingMode ? page.writingModeLines[mode] : 0;
+  if (classes >= 2 && others < page.LineCount() / kStrayShare) SmoothExtraneousText(page);
   return page.status;
 }
 
@@ -277,6 +289,50 @@ int16_t EvaluateLineArray(zqRegionPage& page) {
   }
   page.partLines = page.orientationLines;
   return zqStatusOK;
+}
+
+int32_t SmoothExtraneousText(zqRegionPage& page) {
+  int32_t changed = 0;
+  for (zqTxtLn& line : page.lines) {
+    if (line.writingMode == page.pageWritingMode || line.overlapCount > 1) continue;
+    const zqRect rect = line.cso->m_visRect;
+    struct {
+      int32_t gap = INT32_MAX / 2;
+      const zqTxtLn* line = nullptr;
+    } nearest[4];  // above, below, left, right
+    bool alone = false;
+    for (const zqTxtLn& other : page.lines) {
+      if (&other == &line || !other.IsFree()) continue;
+      const zqRect& r = other.cso->m_visRect;
+      const bool x = segm::Overlap(rect.XProj(), r.XProj()), y = segm::Overlap(rect.YProj(), r.YProj());
+      if (x && y) {
+        if (line.overlapCount != 1 || other.writingMode == page.pageWritingMode) continue;
+        alone = true;
+        break;
+      }
+      if (!x && !y) continue;
+      const int32_t before = x ? rect.top - r.bottom : rect.left - r.right;
+      const int32_t after = x ? r.top - rect.bottom : r.left - rect.right;
+      auto& side = nearest[(x ? 0 : 2) + (before >= 0 ? 0 : 1)];
+      const int32_t gap = before >= 0 ? before : after;
+      if (gap >= 0 && gap < side.gap) side.gap = gap, side.line = &other;
+    }
+    if (alone) continue;
+    const int32_t limit = std::max(line.fontHeight, ShorterSide(rect)) + page.avgLineSize / 2;
+    int32_t sides = 0, close = 0;
+    bool foreign = false;
+    for (const auto& side : nearest) {
+      if (side.line == nullptr) continue;
+      foreign = foreign || side.line->writingMode != page.pageWritingMode;
+      ++sides;
+      close += side.gap <= limit;
+    }
+    if (!foreign && ((sides >= 3 && close >= 1) || (sides == 2 && close == 2))) {
+      line.writingMode = page.pageWritingMode;
+      ++changed;
+    }
+  }
+  return changed;
 }
 
 int16_t GetPageInfo(zqRegionPage& page) {

@@ -7,6 +7,7 @@
 int16_t InitPage(zqRegionPage& page);
 int16_t MakeTextLineArray(zqRegionPage& page);
 int16_t EvaluateLineArray(zqRegionPage& page);
+int32_t SmoothExtraneousText(zqRegionPage& page);
 int16_t GetPageInfo(zqRegionPage& page);
 /// Counts a turned word that no figure has taken, amid text that runs beside it, as upright: by itself it
 /// would tear the lines of that text apart. True when there are any.

@@ -30,8 +30,10 @@ enum zqRegOrigin : int32_t {
   zqRegCutAcross = 3,
   zqRegColumn = 4,
   zqRegColumnPart = 5,
+  zqRegAroundFlow = 9,  ///< what was left when a flow was lifted out
   zqRegSeparated = 10,
   zqRegSidebar = 11,
+  zqRegLiftedFlow = 13,
   zqRegFigureText = 14,
   zqRegFramed = 16,
 };

@@ -71,6 +71,27 @@ class FindRegionsTest : public testing::Test {
   std::optional<zqRegionPage> state;
 };
 
+TEST_F(FindRegionsTest, AWordThatRunsDownAmidTheTextIsReadWithIt) {
+  std::string text = "Page\n";
+  const auto line = [&](int32_t top, int32_t left, int32_t right, const std::string& more) {
+    text += "  TextLine " + more + " y" + std::to_string(top) + ".." + std::to_string(top + 80) + " x" +
+            std::to_string(left) + ".." + std::to_string(right) + "\n";
+  };
+  for (int32_t top = 1000; top < 4600; top += 100) {
+    if (top == 2000) {
+      line(top, 600, 2400, "\"Text\" font=Times");
+      line(top, 2450, 2530, "\"\u6587\" font=Song mode=TbRl");
+      line(top, 2600, 4500, "\"Text\" font=Times");
+    } else {
+      line(top, 600, 4500, "\"Text\" font=Times");
+    }
+  }
+  line(5600, 4800, 4880, "\"\u6587\" font=Song mode=TbRl");  // far from all
+  Start(text);
+  EXPECT_EQ(state->lines[11].writingMode, zqWriteLrTb);
+  EXPECT_EQ(state->lines.back().writingMode, zqWriteTbRl);
+}
+
 TEST_F(FindRegionsTest, TablesAndFiguresKnowWhatTheyLieIn) {
   Start(R"(
 Page

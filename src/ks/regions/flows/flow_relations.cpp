@@ -108,12 +108,6 @@ int32_t SeparationAt(const zqRegionPage& page, const zqRegCandidate& flow, const
   return zqRamp(100 - likeness, {0, sure}, {110, 100});
 }
 
-bool HasOneMainSize(const zqRegCandidate& flow) {
-  constexpr int32_t kAboutAPoint = 8;
-  return flow.avgFontHeight != 0 && std::min(flow.maxFontHeight - flow.avgFontHeight,
-                                             flow.avgFontHeight - flow.minFontHeight) <= kAboutAPoint;
-}
-
 // --- Lines that two candidates share
 
 bool MayBeShared(const zqTxtLn& line) { return line.IsFree() && line.figureNumb <= 0; }
@@ -147,6 +141,12 @@ std::vector<const zqRegCandidate*> SiblingFlows(const zqRegionPage& page, const 
       siblings.push_back(&other);
   }
   return siblings;
+}
+
+bool HasOneMainSize(const zqRegCandidate& flow) {
+  constexpr int32_t kAboutAPoint = 8;
+  return flow.avgFontHeight != 0 && std::min(flow.maxFontHeight - flow.avgFontHeight,
+                                             flow.avgFontHeight - flow.minFontHeight) <= kAboutAPoint;
 }
 
 zqFlowSeparation CalcFlowSepartionConf(const zqRegionPage& page, const zqRegCandidate& flow,

@@ -9,6 +9,9 @@ zqRegCandidate* GetFlowParent(const zqRegionPage& page, const zqRegCandidate& fl
 std::vector<const zqRegCandidate*> SiblingFlows(const zqRegionPage& page, const zqRegCandidate& flow,
                                                 const zqRegCandidate& parent);
 
+/// Whether the flow's usual type size is also its largest or its smallest, or nearly.
+bool HasOneMainSize(const zqRegCandidate& flow);
+
 /// How surely a flow is a column of its own, on the side where its lines begin and on that where they end.
 struct zqFlowSeparation {
   int32_t before = 0;

@@ -7,6 +7,7 @@
 #include "ks/common/payloads.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frames.h"
+#include "ks/regions/graphics/predefined_figures.h"
 #include "ks/regions/graphics/ruling_lines.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
@@ -127,6 +128,9 @@ void ClassifyGraphics(zqRegionPage& page) {
 int16_t CollectAllGraphics(zqRegionPage& page) {
   page.graphicsComplexity = 0;
   ClearTextFigureOverlapFlags(page);
+  int32_t splits;
+  if (ProcessPredefinedFigures(page, splits) != zqStatusOK) return page.status;
+
   int64_t rectCount = 0;
   zqCancelPoll poll(page);
   for (zqCSO* kid = page.cso->FirstKid(); kid != nullptr; kid = kid->Next()) {

@@ -188,7 +188,8 @@ void zqOrderRegions::InitPage(zqCSO* page) {
     element.number = region.number;
     element.lineCount = region.lineCount;
     element.fontHeight = region.maxFontHeight;
-    element.standAlone = region.origin == zqRegFigureText ||
+    element.standAlone = region.origin == zqRegAroundFlow || region.origin == zqRegLiftedFlow ||
+                         region.origin == zqRegFigureText ||
                          (region.origin == zqRegColumn && region.headerFooter != 0) || region.fromFigure;
     add(region.cso, element);
   });

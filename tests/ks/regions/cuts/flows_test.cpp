@@ -86,6 +86,39 @@ TEST(Flows, EndWhereAForeignLineBeginsInThem) {
   EXPECT_EQ(p.LinesOfEach(p.page.flowList.get()), (Counts{7, 1}));
 }
 
+TEST(FlowRegions, ALongFlowInABoxStandsAlone) {
+  for (const int32_t rows : {15, 16}) {
+    CutPage p(At("GraphicRect", {950, 2700, 3200, 4600}, "@box fill=gray200") + Lines(1000, 30, 600, 3000) +
+              Lines(1000, rows, 3300, 4500));
+    p.Element("box", zqGrTextBox);
+    p.Candidate();
+    MakeFlows(p);
+    int32_t converted = 0;
+    ASSERT_EQ(ConvertGrBlockSupportedFlowsIntoRegions(p.page, &converted), zqStatusOK);
+    EXPECT_EQ(p.LinesOfEach(), rows == 16 ? (Counts{16, 30}) : Counts{45});
+    EXPECT_EQ(p.page.flowList->GetCount(), rows == 16 ? 1u : 2u);
+  }
+}
+
+TEST(FlowRegions, AQuotationBetweenTwoRulesIsLiftedOutOfTheColumns) {
+  const std::string columns = Lines(1000, 30, 600, 1800) + Lines(1000, 10, 1950, 3150) +
+                              Lines(3000, 10, 1950, 3150) + Lines(1000, 10, 3300, 4500) +
+                              Lines(3000, 10, 3300, 4500);
+  for (const int32_t lowerEnd : {4500, 3000}) {
+    CutPage p(columns + Lines(2300, 4, 1950, 4500) + At("HorzLine", {2200, 2206, 1950, 4500}, "@upper") +
+              At("HorzLine", {2780, 2786, 1950, lowerEnd}, "@lower"));
+    const zqGraphicElem &upper = p.Element("upper", zqGrHorzLine), &lower = p.Element("lower", zqGrHorzLine);
+    p.Separator({3150, 3300}, {1000, 3980}, 40);
+    p.Candidate();
+    MakeFlows(p);
+    int32_t converted = 0;
+    ASSERT_EQ(ConvertEmbeddedSeparableFlowsIntoRegions(p.page, &converted), zqStatusOK);
+    const bool alike = lowerEnd == 4500;
+    EXPECT_EQ(p.LinesOfEach(), alike ? (Counts{4, 70}) : Counts{74});
+    EXPECT_EQ(upper.IsArtifact() && lower.IsArtifact(), alike);
+  }
+}
+
 TEST(FlowRegions, AColumnIsCutOffByItsTypeOrItsDistance) {
   const struct {
     const char* what;

@@ -1,5 +1,6 @@
 #include "ks/regions/graphics/figure_merging.h"
 #include "ks/regions/graphics/frame_figures.h"
+#include "ks/regions/graphics/predefined_figures.h"
 #include "ks/regions/graphics/sparse_figures.h"
 #include "ks/tables/grid/prototype.h"
 #include "tests/ks/regions/graphics/graphics_page.h"
@@ -125,4 +126,18 @@ TEST(SparseFigures, AreWhereGraphicsGatherAndTextThinsOut) {
   GraphicsPage prose(around + Lines(2700, 10));
   DetectSparseFigures(prose.Collect().page, count, false);
   EXPECT_EQ(prose.Sizes().size(), 16u);
+}
+
+TEST(PredefinedFigures, AreSplitBetweenPicturesAndRunningText) {
+  // Two pictures, and two columns of text over the second.
+  GraphicsPage p("  Figure y1000..4000 x600..4500 @figure\n  " + Picture({1000, 4000, 600, 1500}) + "  " +
+                 Picture({1000, 4000, 2000, 4500}, "@ground") + Lines(1000, 24, 2000, 3200) +
+                 Lines(1000, 24, 3300, 4400));
+  p.tree["figure"]->SetOutline(zqRect(1000, 4000, 600, 4500), zqPathBoth);
+  int32_t count;
+  EXPECT_EQ(ProcessPredefinedFigures(p.page, count), zqStatusOK);
+  EXPECT_EQ(count, 1);
+  EXPECT_EQ(*p.tree["figure"]->GetRect(zqPathVisible), zqRect(1000, 4000, 600, 1500));
+  EXPECT_EQ(p.tree["ground"]->Parent(), p.page.cso->LastKidOfType(zqTypeFigure));
+  EXPECT_EQ(p.page.cso->NumKidsOfType(zqTypeTextLine), 48u);
 }

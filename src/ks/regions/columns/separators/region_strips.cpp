@@ -168,6 +168,8 @@ void MakeStripBasedInternalSeparators(zqRegionPage& page, zqRegCandidate& candid
     candidate.state &= ~zqRegTryColumns;
     return;
   }
+  // Where a flow was lifted out, thin strips would find a column missing.
+  if (candidate.origin == zqRegAroundFlow) candidate.stripCount = candidate.stripCount / 2 + 1;
   RegionStrips strips(page, candidate);
   strips.CreateRegStrips();
   if (strips.CombineStrips()) strips.MakeInternalSeparatorsFromStrips(page.internalSeparators);
