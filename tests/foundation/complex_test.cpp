@@ -8,6 +8,7 @@
 #include <random>
 #include <utility>
 
+#include "foundation/complexlist.h"
 #include "foundation/onedset.h"
 
 namespace {
@@ -416,6 +417,16 @@ TEST(Complex, LongWorkStopsWhenAsked) {
   zqComplex::SetAbortCallback([](void*) -> bool { throw 1; }, nullptr);
   EXPECT_EQ(c.Update(), zqStatusOK);
   zqComplex::SetAbortCallback(nullptr, nullptr);
+}
+
+TEST(ComplexList, AWalkBearsThatAnAreaLeaves) {
+  zqComplex a, b, c;
+  zqComplexList list;
+  for (zqComplex* one : {&a, &b, &c}) list.Add(one);
+  ASSERT_EQ(list.First(), &c);
+  list.Detach(&b);  // the next
+  EXPECT_EQ(list.Next(), &a);
+  EXPECT_EQ(list.Next(), nullptr);
 }
 
 }  // namespace

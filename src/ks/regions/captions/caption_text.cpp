@@ -1,5 +1,8 @@
 #include "ks/regions/captions/caption_text.h"
 
+#include <optional>
+
+#include "foundation/polygon.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts_below_pictures.h"
@@ -8,6 +11,44 @@
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "model/text_line.h"
+
+namespace {
+
+/// Where a bridge can run from a polygon to its caption without meeting text: the middle of the widest free
+/// stretch along the caption's lines.
+std::optional<zqSegm> FindCaptionConnectionCorridor(const zqRegionPage& page, const zqPolygon& figure,
+                                                    const zqRect& caption, const zqAxes& axes) {
+  constexpr int32_t kMiddlePart = 50;  // percent
+  const zqRect& bounds = figure.BoundRect();
+  const zqSegm common = segm::Common(axes.Column(bounds), axes.Column(caption));
+  if (RectsOverlap(bounds, caption) || segm::Length(common) <= page.minLineSize) return std::nullopt;
+  const zqSegm own = axes.Flow(bounds), text = axes.Flow(caption);
+  const zqRect between = axes.Rect(common, own.end <= text.start ? zqSegm(segm::Middle(own), text.start)
+                                                                 : zqSegm(text.end, segm::Middle(own)));
+  OneDSet free(common);
+  for (const zqTxtLn& line : page.lines) {
+    const zqRect frame = line.CombinedFrame();
+    if (RectsOverlap(frame, between)) free -= axes.Column(frame);
+  }
+  zqSegm corridor;
+  if (!free.GetMaxSegm(&corridor, true)) return std::nullopt;
+  corridor.Shrink(kMiddlePart);
+  return corridor;
+}
+
+/// A figure that is one polygon keeps its shape, so that it takes no text that stands beside the caption.
+bool JoinCaptionToPolygon(const zqRegionPage& page, zqGraphicElem& figure, const zqRect& caption,
+                          const zqAxes& axes) {
+  if (!zqOutline::allowPolygon || figure.componentCount != 1 || figure.cso == nullptr) return false;
+  zqPolygon polygon = figure.cso->GetOutline(zqPathVisible)->GetPolygon();
+  if (polygon.IsEmpty()) return false;
+  const std::optional<zqSegm> corridor = FindCaptionConnectionCorridor(page, polygon, caption, axes);
+  if (polygon.Enclose(caption, axes.horizontal, corridor ? &*corridor : nullptr) != zqStatusOK) return false;
+  figure.outline.GetPolygon() = polygon;
+  return true;
+}
+
+}  // namespace
 
 int32_t MoveFlowTextToFigure(zqRegionPage& page, const zqRegCandidate& flow, zqGraphicElem& figure) {
   zqRect caption;
@@ -23,8 +64,10 @@ int32_t MoveFlowTextToFigure(zqRegionPage& page, const zqRegCandidate& flow, zqG
   if (count == 0 || !caption.IsValid()) return count;
 
   if (!figure.outlineSet) CalcFigureOutline(page, figure);
-  caption.Enclose(figure.outline.GetComplex().BoundRect());
-  Succeeded(page, figure.outline.Set(caption));
+  if (!JoinCaptionToPolygon(page, figure, caption, zqAxes{!IsSideways(flow.domOrientation)})) {
+    caption.Enclose(figure.outline.GetComplex().BoundRect());
+    Succeeded(page, figure.outline.Set(caption));
+  }
   figure.rect.Enclose(caption);
   if (region >= 0) DisableEmptyRegion(page, page.complexList.get(), region);
   return count;

@@ -206,8 +206,7 @@ int16_t zqPageEnvironment::MakeDominantTextHistograms(pageEnvGroup& group) const
 /// lines.
 int16_t zqPageEnvironment::FindPageSeparCandidates(pageEnvGroup& group) {
   constexpr int32_t kMinLines = zqRegionPage::kMinLinesInColumn;
-  const int16_t status =
-      ProjectRulingLines(m_rulingLines, true, true, group.pageRect, &m_vertRulesHist, nullptr);
+  const int16_t status = OrthogLinesHistogram(m_rulingLines, true, true, group.pageRect, m_vertRulesHist);
   if (status != zqStatusOK) return status;
 
   zqHistogram& profile = group.columnProfile;

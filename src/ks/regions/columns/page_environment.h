@@ -66,6 +66,10 @@ class zqPageEnvironment {
   /// null. An unset rectangle takes every line.
   static int16_t ProjectRulingLines(const zqList* beams, bool vertical, bool yProjection,
                                     const zqRect& within, zqHistogram* histogram, OneDSet* set);
+  static int16_t OrthogLinesHistogram(const zqList* beams, bool vertical, bool yProjection,
+                                      const zqRect& within, zqHistogram& histogram) {
+    return ProjectRulingLines(beams, vertical, yProjection, within, &histogram, nullptr);
+  }
 
   /// The separators that speak for a page: the surest first, then others that come near it.
   static std::vector<zqColSepar> GetPageSepars(const pageEnvGroup& group, size_t maxCount);

@@ -35,14 +35,16 @@ std::optional<int32_t> CountObstructed(const zqRegionPage& page, zqGraphicElem& 
                                        const SeparatorBand& band, const zqAxes& axes) {
   constexpr uint64_t kSmallestShareOfPage = 48;
   constexpr int32_t kMostRectsToFollow = 16;
+  const bool polygon = zqOutline::allowPolygon && !figure.outline.GetPolygon().IsEmpty();
   const zqComplex& area = *figure.GetLocationPtr();
-  const zqRect box = area.BoundRect();
+  const zqRect box = polygon ? figure.outline.GetPolygon().BoundRect() : area.BoundRect();
   if (!RectsOverlap(band.bounds, box) || box.Area() < page.pageRect.Area() / kSmallestShareOfPage)
     return std::nullopt;
 
   const int32_t byBox = RectObstructsSeparators(page, box, page.pageSeparators);
   // A thin shape of few parts may run round a column, not across it.
-  const bool simple = area.GetNumberOfEntries() == 1 || area.GetNumberOfEntries() > kMostRectsToFollow ||
+  const bool simple = polygon || area.GetNumberOfEntries() == 1 ||
+                      area.GetNumberOfEntries() > kMostRectsToFollow ||
                       segm::Covers(band.shared, axes.Flow(box)) || area.Area() > box.Area() / 2;
   if (simple || byBox == 0) return byBox;
   int32_t byParts = 0;

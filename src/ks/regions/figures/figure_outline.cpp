@@ -57,8 +57,7 @@ bool HoldsManyLines(const zqRegionPage& page, const zqGraphicElem& figure) {
 OutlineForm ChooseFormByComponents(zqRegionPage& page, zqGraphicElem& figure, bool textDominated,
                                    bool manyLines) {
   int32_t maxRects = 0;
-  for (const zqGraphicElem* component : figure.components)
-    maxRects = std::max(maxRects, VisibleShape(*component).GetNumberOfEntries());
+  TestGraphicComponents(figure, maxRects);
   const int32_t allowance = textDominated ? 2 : 1;
   int32_t rects = VisibleShape(figure).GetNumberOfEntries();
   bool tooMany = false;
@@ -170,6 +169,17 @@ int16_t CalcFigureOutline(zqRegionPage& page, zqGraphicElem& figure) {
   return page.status;
 }
 
+int32_t TestGraphicComponents(const zqGraphicElem& element, int32_t& maxRects) {
+  int64_t total = VisibleShape(element).GetNumberOfEntries();
+  maxRects = 0;
+  for (const zqGraphicElem* component : element.components) {
+    const int32_t rects = VisibleShape(*component).GetNumberOfEntries();
+    total += rects;
+    maxRects = std::max(maxRects, rects);
+  }
+  return zqClampCoord(total);
+}
+
 int16_t CombineKidsRects(zqRegionPage& page, const zqGraphicElem& element, zqComplex& shapes, int32_t limit) {
   const auto isBoxed = [limit](const zqGraphicElem& e) {
     return limit < 2 || VisibleShape(e).GetNumberOfEntries() > limit;
@@ -233,6 +243,20 @@ void MakeComplexToMatch(const zqRegionPage& page, zqGraphicElem& figure, zqCompl
   if (rects > 2 && figure.overlappedLineCount > 0 && figure.componentCount > kFewComponents &&
       page.minLineSize > kTinyLine && strangers <= 1 && compact)
     match.Set(zqRect(match.BoundRect()));
+}
+
+void ContractFigure(zqRegionPage& page, zqGraphicElem* figure) {
+  if (figure == nullptr) return;
+  zqRect drawn;
+  const auto add = [&drawn](const zqRect& rect) {
+    if (rect.IsValid()) drawn.Enclose(rect);
+  };
+  add(VisibleRect(*figure));
+  for (const zqGraphicElem* component : figure->components) add(VisibleRect(*component));
+  zqRect common;
+  if (!drawn.IsValid() || !zqRect::Intersection(drawn, figure->rect, common)) return;
+  Succeeded(page, figure->outline.Set(common));
+  figure->outlineSet = true;
 }
 
 int32_t SafePercentCalc(int64_t part, int64_t whole) {

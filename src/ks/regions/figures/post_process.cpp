@@ -88,3 +88,10 @@ int16_t PostProcessFigures(zqRegionPage& page, int32_t& count, bool& changed) {
   }
   return page.status;
 }
+
+zqGraphicElem* GetFigureFromNumber(const zqRegionPage& page, int32_t number) {
+  for (zqGraphicElem& element : Principals(page)) {
+    if (element.id == number && element.IsGrFigure()) return &element;
+  }
+  return nullptr;
+}

@@ -141,8 +141,8 @@ bool RulesArePartOfGrid(zqRegionPage& page, const zqRegCandidate& parent, zqSegm
   };
   if (!many(page.horzRulesHist)) return false;
   zqHistogram vertical;
-  page.status = zqPageEnvironment::ProjectRulingLines(page.rulingLines.get(), true, false,
-                                                      parent.complex.BoundRect(), &vertical, nullptr);
+  page.status = zqPageEnvironment::OrthogLinesHistogram(page.rulingLines.get(), true, false,
+                                                        parent.complex.BoundRect(), vertical);
   return page.status != zqStatusOK || many(vertical);
 }
 

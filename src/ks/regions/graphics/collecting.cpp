@@ -1,6 +1,7 @@
 #include "ks/regions/graphics/collecting.h"
 
 #include "engine/ks.h"
+#include "foundation/polygon.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
@@ -29,6 +30,22 @@ int32_t ComplexityOf(int32_t elements, int64_t rects) {
   return elements > kMany && rects > kIntricate ? kMiddling : 0;
 }
 
+/// A picture with an outline of its own hides the filled shape that was painted in its place.
+void DiscardShapeUnder(zqRegionPage& page, zqCSO& image) {
+  if (!zqOutline::allowPolygon || !image.IsOfType(zqTypeImage)) return;
+  zqPolygon& outline = *image.GetPolygon(zqPathVisible);
+  if (outline.IsEmpty()) return;
+  for (zqGraphicElem& element : Principals(page)) {
+    if (element.componentCount != 1 || !IsFilled(element.cso) ||
+        !element.cso->IsOfType(zqTypeGraphic | zqTypeGraphicLine | zqTypeParallelogram))
+      continue;
+    zqPolygon& shape = *element.cso->GetPolygon(zqPathVisible);
+    if (shape.IsEmpty() || !(shape & outline)) continue;
+    element.grType = zqGrArtifact;
+    return;
+  }
+}
+
 /// The clean-up has put pictures aside that would have hindered the search for lines and tables.
 int16_t BringBackTrickyImages(zqRegionPage& page) {
   zqList* held = FindGlobalKeeperList(zqKeeperPage, kTrickyImagesKeeper);
@@ -41,6 +58,7 @@ int16_t BringBackTrickyImages(zqRegionPage& page) {
     if (!one.MoveUnder(page.cso, false, false)) return page.status = zqStatusRefused;
     held->Delete(e);
     if (MakeGraphicElem(page, image, nullptr) != zqStatusOK) break;
+    DiscardShapeUnder(page, image);
   }
   return page.status;
 }

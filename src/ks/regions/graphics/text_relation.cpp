@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "foundation/polygon.h"
 #include "foundation/rect_index.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -96,7 +97,12 @@ bool StandsInBand(const zqTxtLn& line, const zqRect& frame, const zqRect& rect) 
 class Relation {
  public:
   Relation(zqRegionPage& page, zqGraphicElem& element)
-      : m_page(page), m_element(element), m_shape(*element.GetLocationPtr()), m_rect(element.rect) {}
+      : m_page(page), m_element(element), m_shape(*element.GetLocationPtr()), m_rect(element.rect) {
+    if (zqOutline::allowPolygon && element.outline.GetPolygon().NumbOfLoops() == 1) {
+      m_polygon = &element.outline.GetPolygon();
+      m_rect = m_polygon->BoundRect();
+    }
+  }
 
   void FindOverlappedLines(zqRect* withLines) {
     for (int32_t i : LinesNear(m_page, m_rect)) {
@@ -160,6 +166,7 @@ class Relation {
   bool LiesInside(const zqTxtLn& line, const zqRect& frame, int32_t& share) const {
     constexpr int32_t kMostRects = 99;
     if (!m_rect.Contains(frame, kTouched, &share) && !StandsInBand(line, frame, m_rect)) return false;
+    if (m_polygon != nullptr) return m_polygon->Contains(frame, kTouched, &share);
     // A very intricate shape counts as its rectangle.
     const int32_t rects = m_shape.GetNumberOfEntries();
     if (rects < 2 || rects > kMostRects) return true;
@@ -183,7 +190,7 @@ class Relation {
   /// The shape with its holes filled, where it has some that could hold a line; else empty.
   zqComplex FilledShape() const {
     constexpr int32_t kMostRectsAmongMany = 15, kMostRects = 127;
-    if (m_overlapped.empty() || !m_element.outline.GetComplex().IsEmpty() ||
+    if (m_polygon != nullptr || m_overlapped.empty() || !m_element.outline.GetComplex().IsEmpty() ||
         ShorterSide(m_rect) <= m_page.minLineSize)
       return {};
     const int32_t rects = m_shape.GetNumberOfEntries();
@@ -198,6 +205,7 @@ class Relation {
   zqGraphicElem& m_element;
   const zqComplex& m_shape;
   zqRect m_rect;
+  zqPolygon* m_polygon = nullptr;  ///< of an outline that is one loop
   std::vector<Overlapped> m_overlapped;
 };
 

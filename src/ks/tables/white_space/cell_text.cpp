@@ -17,8 +17,15 @@ constexpr std::string_view kDigits = "0123456789";
 constexpr std::string_view kDigitsAndStop = "0123456789.";
 
 bool IsCapital(char c) { return c >= 'A' && c <= 'Z'; }
+bool IsLetter(char c) { return IsCapital(c) || (c >= 'a' && c <= 'z'); }
+bool IsClosing(char c) { return c == ')' || c == ']'; }
 
 std::string_view Trimmed(std::string_view text) { return TrimEnd(text, zqCharSpace); }
+/// Without the first and the last character.
+std::string_view Inner(std::string_view text) {
+  return text.size() > 2 ? text.substr(1, text.size() - 2) : "";
+}
+
 /// The bytes of a UTF-8 sequence are of no class, whatever they would mean alone.
 bool IsOfClass(char c, uint8_t classes, std::string_view text) {
   return (Narrow::GetCharType(c) & classes) != 0 &&
@@ -108,6 +115,18 @@ std::string_view GetTheFirstWord(std::string_view text) {
 std::string_view LastToken(std::string_view text, std::string_view separators) {
   text = text.substr(0, text.find_last_not_of(separators) + 1);
   return text.substr(text.find_last_of(separators) + 1);
+}
+
+bool IsWithParentheses(std::string_view text) {
+  text = Trimmed(text);
+  if (text.size() < 2 || !IsClosing(text.back())) return false;
+  if (text[0] == '(' || text[0] == '[') {
+    const std::string_view label = Inner(text);
+    return !label.empty() && label.size() <= 3 &&
+           (std::ranges::all_of(label, IsLetter) || ConsistsOf(label, kDigits));
+  }
+  return IsLetter(text[0]) ? text.size() == 2
+                           : text.size() == 3 && IsAsciiDigit(text[0]) && IsAsciiDigit(text[1]);
 }
 
 zqTextKind KindOf(std::string_view text, bool first) {

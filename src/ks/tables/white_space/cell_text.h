@@ -34,6 +34,7 @@ enum class zqTextKind : uint8_t {
 /// A bullet stands for no word anywhere.
 zqTextKind KindOf(std::string_view text, bool first);
 
+bool IsWithParentheses(std::string_view text);  ///< (a), [12] or b); for other callers
 bool IsDecorativeLine(std::string_view text);  ///< a typed rule
 bool IsDashOnly(std::string_view text);
 bool IsDollarItem(std::string_view text);

@@ -252,6 +252,38 @@ TEST(Captions, AreTheOnlyShortFlowJustUnderAFigure) {
   }
 }
 
+TEST(Captions, AFigureThatIsAPolygonKeepsItsShape) {
+  struct PolygonsAllowed {
+    PolygonsAllowed() { zqOutline::allowPolygon = true; }
+    ~PolygonsAllowed() { zqOutline::allowPolygon = false; }
+  } allowed;
+  // A triangle with a label on it, text in the corner that it leaves free, a credit under its left half, and
+  // then the caption.
+  CutPage p(At("Image", {1000, 3000, 600, 2600}, "@art") + Line({2700, 2780, 700, 1200}) +
+            Line({1100, 1180, 1800, 2500}) + Line({3020, 3100, 600, 1600}) + Line({3200, 3280, 600, 2600}));
+  const int32_t triangle[] = {0, 1000, 600, 1, 3000, 2600, 1, 3000, 600, 6};
+  zqOutline& drawn = *p.tree["art"]->GetOutline(zqPathVisible);
+  ASSERT_EQ(drawn.CalculateFromData(std::size(triangle), triangle, true, -1, false, false), zqStatusOK);
+  zqGraphicElem& art = p.Element("art", zqGrFigure);
+  art.outline = drawn;
+  art.outlineSet = true;
+  ClearTextFigureOverlapFlags(p.page);
+  GraphicsToTextRelation(p.page, &art);
+  EXPECT_EQ(p.page.lines[0].intersFigure, art.id);
+  EXPECT_EQ(p.page.lines[1].intersFigure, -1);
+
+  p.Candidate();
+  p.Separator({1500, 1600}, {500, 5000}, 100);
+  EXPECT_EQ(FindFiguresAcrossColumns(p.page, p.page.complexList.get(), nullptr), 1);
+
+  Flow(p, {3150, 3300, 0, 3000});
+  EXPECT_EQ(MoveFlowTextToFigure(p.page, *zqCandidates(p.page.flowList.get()).begin(), art), 1);
+  EXPECT_EQ(art.rect, zqRect(1000, 3280, 600, 2600));
+  EXPECT_TRUE(art.outline & p.page.lines[3].CombinedFrame());
+  EXPECT_FALSE(art.outline & p.page.lines[1].CombinedFrame());
+  EXPECT_FALSE(art.outline & p.page.lines[2].CombinedFrame()) << "the bridge passes the credit";
+}
+
 TEST(Captions, AFlowThroughStackedFiguresIsCutAtEach) {
   CutPage p(At("Image", {1000, 1800, 600, 2400}, "@a") + Lines(1850, 1, 600, 2000) +
             At("Image", {2000, 2800, 600, 2400}, "@b") + Lines(2850, 2, 600, 2000) +
