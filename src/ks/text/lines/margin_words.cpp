@@ -139,11 +139,12 @@ std::vector<zqTextLine*> WordsBehindSentences(const Lines& lines) {
     for (zqTextLine* other : lines) {
       if (other->m_visRect.left >= line->m_visRect.right && ShareRow(*line, *other)) behind.push_back(other);
     }
-    const zqTextLine* const rest = behind.empty() ? nullptr : RestBelow(*line, lines);
+    const auto mayBeAnother = [&](const zqTextLine* other) { return MayBeAnotherText(*line, *other); };
+    if (behind.empty() || !std::ranges::all_of(behind, mayBeAnother)) continue;
+    const zqTextLine* const rest = RestBelow(*line, lines);
     if (rest == nullptr || HasEquation(WideTextOf(*line))) continue;
     const bool isBesideAll = std::ranges::all_of(behind, [&](const zqTextLine* other) {
-      return other->m_visRect.left > rest->m_visRect.right && MayBeAnotherText(*line, *other) &&
-             !IsGapInText(*line, *other, lines);
+      return other->m_visRect.left > rest->m_visRect.right && !IsGapInText(*line, *other, lines);
     });
     if (isBesideAll) std::ranges::copy(behind, std::back_inserter(found));
   }

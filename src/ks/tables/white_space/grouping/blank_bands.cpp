@@ -20,6 +20,7 @@ namespace wst {
 namespace {
 
 constexpr int32_t kFewestColumns = 3;               // two may be a text with its notes
+constexpr size_t kFewestRows = 3;
 constexpr int32_t kSameEdge = 10, kSameMiddle = 3;  // units
 
 using Bands = std::span<const BandOfText>;
@@ -65,7 +66,7 @@ class BandedRows {
   /// Cells of unlike height show that bands are rows, above all where each is set to the middle of its row.
   /// Lines that have a text in every column, or values below each other, are rows themselves, set in groups.
   bool IsTable() const {
-    constexpr ptrdiff_t kFewestRows = 3, kFewestUneven = 2;
+    constexpr ptrdiff_t kFewestUneven = 2;
     if (columns.Count() < kFewestColumns) return false;
     ptrdiff_t rows = 0, uneven = 0, centred = 0, even = 0;
     Lines all;
@@ -88,7 +89,7 @@ class BandedRows {
       centred += least < most && AreCentredCells(CollectTextLines(band.lines));
       even += least == most && most > 1;
     }
-    return rows >= kFewestRows && 3 * rows >= 2 * std::ssize(m_bands) && uneven >= kFewestUneven &&
+    return rows >= ptrdiff_t{kFewestRows} && 3 * rows >= 2 * std::ssize(m_bands) && uneven >= kFewestUneven &&
            (uneven > even || centred == uneven) && HasCells() && !HasBlanksWithin() &&
            !HoldsEquations(CollectTextLines(all), columns);
   }
@@ -274,6 +275,7 @@ std::optional<TableFound> FindRowsIn(Bands bands, const zqRect& page) {
   for (size_t first = 0; first < bands.size(); ++first) {
     if (bands[first].cells.Count() < 2) continue;
     const Bands run = RunFrom(bands.subspan(first), page);
+    if (run.size() < kFewestRows) continue;
     const BandedRows rows(run);
     if (!rows.IsTable()) continue;
     Lines lines;
