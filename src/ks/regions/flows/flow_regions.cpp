@@ -159,8 +159,7 @@ bool IsWorthClearing(const zqColSepar& separator, int32_t rows) {
 }
 
 /// Whether the flow's text runs across a gutter of the page.
-bool FlowObstructsGlobalSeparator(zqRegionPage& page, const zqRegCandidate& flow,
-                                  const zqRegCandidate& parent) {
+bool FlowObstructsGlobalSeparator(const zqRegionPage& page, const zqRegCandidate& flow) {
   std::optional<OneDSet> ownGaps;
   for (const zqColSepar& separator : page.pageSeparators) {
     if (!segm::Covers(flow.complex.BoundRect().XProj(), separator.position)) continue;
@@ -186,7 +185,7 @@ bool LiftFlowBetweenRules(zqRegionPage& page, const zqRegCandidate& flow) {
   const RulePair rules = FindRulesRound(page, own);
   if (rules.above == nullptr || rules.below == nullptr) return false;
   const zqSegm upper = rules.above->rect.XProj(), lower = rules.below->rect.XProj();
-  if (!RulesFrameFlow(upper, lower, own.XProj()) || !FlowObstructsGlobalSeparator(page, flow, *parent) ||
+  if (!RulesFrameFlow(upper, lower, own.XProj()) || !FlowObstructsGlobalSeparator(page, flow) ||
       RulesArePartOfGrid(page, *parent, segm::Common(upper, lower)) || !SplitAlongFlow(page, *parent, flow))
     return false;
   rules.above->grType = rules.below->grType = zqGrArtifact;
