@@ -289,7 +289,7 @@ _t_SortList listOf(const char* const (&names)[count]) {
 
     def numbers(name, values):
         out.append(array("std::uint16_t", name, [str(value) for value in values]))
-    numbers("kStandardCodes", standard_codes)
+    numbers("kStandardEncodingCodes", standard_codes)
     numbers("kExpertCodes", expert_codes)
     numbers("kSymbolCodes", codes(symbol_codes, symbol))
     numbers("kDingbatsCodes", codes(dingbat_codes, dingbats))
@@ -306,7 +306,7 @@ _t_SortList listOf(const char* const (&names)[count]) {
         sample[font] = widths
         if font.startswith("courier"):
             check(font, set(widths.values()), {600})
-            rows.append(f"LatinGlyphNames(), kStandardCodes, nullptr, 0, 600, {box}")
+            rows.append(f"LatinGlyphNames(), kStandardEncodingCodes, nullptr, 0, 600, {box}")
             continue
         glyphs, table = {"symbol": (symbol, "Symbol"), "zapfdingbats": (dingbats, "Dingbats")}.get(
             font, (latin, "Latin"))
@@ -322,7 +322,7 @@ _t_SortList listOf(const char* const (&names)[count]) {
                "  static const StandardFont fonts[14] = {")
     out += [f"      {{{row}}}," for row in rows]
     out.append("  };\n  return fonts[index];\n}\n")
-    out.append("const std::uint16_t* CFFStandardEncoding() { return kStandardCodes; }\n\n"
+    out.append("const std::uint16_t* CFFStandardEncoding() { return kStandardEncodingCodes; }\n\n"
                "const std::uint16_t* CFFExpertEncoding() { return kExpertCodes; }\n")
     (FONTS / "standard_font_tables.cpp").write_text("\n".join(out))
     print(f"{len(standard)} glyph names, {len(replaced)} private-use values")

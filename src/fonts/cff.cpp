@@ -29,15 +29,15 @@ std::uint32_t offsetOf(const Bytes& data, const CFFIndex& index, std::uint32_t e
   return offset;
 }
 
-/// Empty when it lies outside the program.
-Bytes elementOf(const Bytes& data, const CFFIndex& index, std::uint32_t element) {
+}  // namespace
+
+Bytes CFFElement(const Bytes& data, const CFFIndex& index, std::uint32_t element) {
   if (element >= index.count) return {};
   const std::uint32_t from = offsetOf(data, index, element), to = offsetOf(data, index, element + 1);
   const std::uint64_t start = static_cast<std::uint64_t>(index.base) + from;
   return from < to && data.has(start, to - from) ? data.from(start, to - from) : Bytes{};
 }
 
-/// Answers where the INDEX ends. One that does not fit into the program counts as empty.
 std::int32_t ReadCFFIndex(const Bytes& data, std::int32_t start, CFFIndex* index) {
   *index = {};
   index->start = start;
@@ -54,6 +54,8 @@ std::int32_t ReadCFFIndex(const Bytes& data, std::int32_t start, CFFIndex* index
   const std::uint64_t end = base + offsetOf(data, *index, count);
   return static_cast<std::int32_t>(std::min<std::uint64_t>(end, data.size));
 }
+
+namespace {
 
 // ---- DICTs ----
 
@@ -201,7 +203,7 @@ CFFIndex readFont(_t_CFFFont& font, const std::uint8_t* data, std::int32_t lengt
   next = ReadCFFIndex(font.data, next, &font.topDicts);
   next = ReadCFFIndex(font.data, next, &font.strings);
   ReadCFFIndex(font.data, next, &font.globalSubrs);
-  ReadCFFDict(elementOf(font.data, font.topDicts, 0), font);
+  ReadCFFDict(CFFElement(font.data, font.topDicts, 0), font);
   if (font.privateOffset > 0 && font.privateSize > 0) {
     ReadCFFDict(at(font, font.privateOffset).from(0, static_cast<std::uint32_t>(font.privateSize)), font);
   }
@@ -286,7 +288,7 @@ std::string_view GetCFFString(const _t_CFFFont& font, std::uint16_t identifier) 
   if (identifier < kStandardStrings) {
     return CFFStdStrings()->names[identifier < kInsertedAt ? identifier : identifier + kInserted];
   }
-  const Bytes text = elementOf(font.data, font.strings, identifier - kStandardStrings);
+  const Bytes text = CFFElement(font.data, font.strings, identifier - kStandardStrings);
   const std::string_view name(reinterpret_cast<const char*>(text.data), std::min(text.size, kLongestName));
   return name.empty() || name.front() == '\0' ? kNotdef : name;
 }
@@ -313,7 +315,7 @@ std::int32_t ParseCFF1(_t_CFFFont* font, const std::uint8_t* data, std::int32_t 
 std::int32_t CFFGlyphWidth(const _t_CFFFont& font, std::uint16_t glyph) {
   CFFIndex charStrings;
   ReadCFFIndex(font.data, font.charStrings, &charStrings);
-  const Bytes program = elementOf(font.data, charStrings, glyph);
+  const Bytes program = CFFElement(font.data, charStrings, glyph);
   _t_CSTokenizer tokenizer = CreateCSTokenizer(program.data, static_cast<std::int32_t>(program.size));
   std::int32_t operands = 0, first = 0;
   for (_t_CSToken token; NextCSToken(&tokenizer, &token) == kCFFOk; ++operands) {

@@ -16,6 +16,11 @@ struct CFFIndex {
   std::int32_t base = 0;  ///< Element i runs from base + offset[i] to base + offset[i + 1].
 };
 
+/// Answers where the INDEX ends. One that does not fit into the program counts as empty.
+std::int32_t ReadCFFIndex(const Bytes& program, std::int32_t start, CFFIndex*);
+/// Empty when it lies outside the program.
+Bytes CFFElement(const Bytes& program, const CFFIndex&, std::uint32_t element);
+
 /// A CFF program as its header, its INDEXes and its Top DICT describe it. Strings are identifiers,
 /// measures 16.16, offsets count from the start of the program.
 struct _t_CFFFont {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "fonts/cff_twin.h"
 #include "fonts/cmap.h"
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
@@ -24,13 +25,28 @@
 
 namespace {
 
+ObxObj CopyObject(HostObjDoc document, ObxObj object, bool deep);
+
+struct Target {
+  HostObjDoc document;
+  ObxObj copy;
+};
+
+void CopyEntries(HostObjDoc document, ObxObj from, ObxObj to) {
+  Target target{document, to};
+  HostObjEnum(
+      from,
+      [](ObxObj key, ObxObj value, void* data) -> HostBool {
+        const auto* const to = static_cast<Target*>(data);
+        HostDictPut(to->copy, hostName(key), CopyObject(to->document, value, false));
+        return 1;
+      },
+      &target);
+}
+
 /// A copy of an object; deep 0 leaves indirect objects as they are.
 ObxObj CopyObject(HostObjDoc document, ObxObj object, bool deep) {
   if (!deep && HostObjIsIndirect(object)) return object;
-  struct Target {
-    HostObjDoc document;
-    ObxObj copy;
-  };
   switch (HostObjGetType(object)) {
     case kHostInteger:
       return HostObjNewInteger(document, 0, HostObjGetInteger(object));
@@ -46,16 +62,9 @@ ObxObj CopyObject(HostObjDoc document, ObxObj object, bool deep) {
       return HostObjNewString(document, 0, bytes, length);
     }
     case kHostDict: {
-      Target target{document, HostObjNewDict(document, 0, 10)};
-      HostObjEnum(
-          object,
-          [](ObxObj key, ObxObj value, void* data) -> HostBool {
-            const auto* const to = static_cast<Target*>(data);
-            HostDictPut(to->copy, hostName(key), CopyObject(to->document, value, false));
-            return 1;
-          },
-          &target);
-      return target.copy;
+      const ObxObj copy = HostObjNewDict(document, 0, 10);
+      CopyEntries(document, object, copy);
+      return copy;
     }
     case kHostArray: {
       Target target{document, HostObjNewArray(document, 0, HostArrayGetLength(object))};
@@ -276,8 +285,7 @@ std::string blankBeside(const std::string& glyph, bool readable) {
   return readable && glyph < "space" ? "space" : glyph + ".";
 }
 
-/// Gives a font of drawn glyphs one that draws nothing, and answers its name. It stands behind all others: a
-/// font without resources of its own is known by its first glyph.
+/// Gives a font of drawn glyphs one that draws nothing, and answers its name, which stands behind all others.
 std::string addEmptyGlyph(const _t_FTFontData& font, double width) {
   const HostObjDoc document = HostObjGetDoc(font.dict);
   const ObxObj glyphs = CopyObject(document, HostDictGet(font.dict, FT_CharProcs_K), true);
@@ -352,58 +360,57 @@ std::optional<std::uint16_t> codeBehindAll(const _t_FTFontData& font) {
   return static_cast<std::uint16_t>(last + 1);
 }
 
-/// The encoding as a stream of the document, in place of the name that a font gave. It keeps that name: some
-/// readers know encodings by name only, and by this one they find all codes but the new one.
-ObxObj EncodingStream(const _t_FTFontData& font, const char* encodingName) {
-  const ObxObj info =
-      HostDictGet(HostArrayGet(HostDictGet(font.dict, FT_DescendantFonts_K), 0), FT_CIDSystemInfo_K);
-  const auto entry = [&](HostAtom key) {
-    std::string bytes = "<";
-    for (const char c : hostString(HostDictGet(info, key)).value_or(std::string_view())) {
-      char digits[4];
-      std::snprintf(digits, sizeof digits, "%02x", unsigned{static_cast<std::uint8_t>(c)});
-      bytes += digits;
-    }
-    return bytes + ">";
-  };
-  std::string text =
-      "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo 3 dict dup "
-      "begin\n/Registry " +
-      entry(FT_Registry_K) + " def\n/Ordering " + entry(FT_Ordering_K) +
-      " def\n/Supplement 0 def\nend def\n/CMapName /" + encodingName + " def\n/CMapType 1 def\n/WMode " +
-      std::to_string(font.writingMode) + " def\n1 begincodespacerange\n<0000> <ffff>\nendcodespacerange\n";
-  std::vector<std::string> ranges;
-  for (std::uint32_t first = 0, next = 0; first <= 0xFFFF; first = next) {
-    const std::uint16_t glyph = font.encoding->cid(static_cast<std::uint16_t>(first));
-    for (next = first + 1; (next & 0xFF) != 0; ++next) {
-      if (font.encoding->cid(static_cast<std::uint16_t>(next)) != glyph + (next - first)) break;
-    }
-    char line[40];
-    std::snprintf(line, sizeof line, "<%04x> <%04x> %u\n", first, next - 1, unsigned{glyph});
-    ranges.emplace_back(line);
-  }
-  constexpr std::size_t kBlock = 100;
-  for (std::size_t i = 0; i < ranges.size(); ++i) {
-    if (i % kBlock == 0) text += std::to_string(std::min(kBlock, ranges.size() - i)) + " begincidrange\n";
-    text += ranges[i];
-    if (i % kBlock == kBlock - 1 || i + 1 == ranges.size()) text += "endcidrange\n";
-  }
-  text += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
-
-  const HostObjDoc document = HostObjGetDoc(font.dict);
-  const ObxObj stream = CharToStream(document, reinterpret_cast<const std::uint8_t*>(text.data()),
-                                     static_cast<std::int32_t>(text.size()), true);
-  const ObxObj dict = HostStreamGetDict(stream);
-  const auto name = [&](const char* value) { return HostObjNewName(document, 0, HostAtomFromString(value)); };
-  HostDictPut(dict, FT_Type_K, name("CMap"));
-  HostDictPut(dict, HostAtomFromString("CMapName"), name(encodingName));
-  HostDictPut(dict, FT_CIDSystemInfo_K, CopyObject(document, info, true));
-  HostDictPut(dict, FT_WMode_K, HostObjNewInteger(document, 0, font.writingMode));
-  return stream;
+/// A dictionary of the document with the same entries.
+ObxObj OwnDict(HostObjDoc document, ObxObj dict) {
+  const ObxObj own = HostObjNewDict(document, 1, 10);
+  CopyEntries(document, dict, own);
+  return own;
 }
 
-/// Glyphs of composite fonts have numbers, and most subsets none to spare. So the new code shows the same
-/// glyph as the given one, which the font's own encoding has to say.
+/// Lets a number that no glyph has show the glyph of another, and answers it; 0 where that cannot be. It is
+/// the first free one or lies behind it.
+std::uint16_t AddGlyphNumber(HostObjDoc document, ObxObj glyphs, std::uint16_t shown, std::uint16_t free) {
+  if (!hostIs(HostDictGet(glyphs, FT_FontDescriptor_K), kHostDict)) return free;
+  const ObxObj descriptor = OwnDict(document, HostDictGet(glyphs, FT_FontDescriptor_K));
+  const ObxObj trueType = HostDictGet(descriptor, FT_FontFile2_K),
+               cff = HostDictGet(descriptor, FT_FontFile3_K);
+  const auto streamOf = [&](const std::string& bytes) {
+    return CharToStream(document, reinterpret_cast<const std::uint8_t*>(bytes.data()),
+                        static_cast<std::int32_t>(bytes.size()), true);
+  };
+  if (hostIs(trueType, kHostStreamObj)) {
+    std::int32_t length = 0;
+    const HostBytes known = StreamToChar(HostDictGet(glyphs, FT_CIDToGIDMap_K), &length);
+    std::string places(reinterpret_cast<const char*>(known.get()), static_cast<std::size_t>(length));
+    const std::uint32_t count = known ? 0 : ReadTrueTypeFacts(trueType).glyphCount;
+    for (std::uint32_t i = 0; i < count; ++i) places += {static_cast<char>(i >> 8), static_cast<char>(i)};
+    const std::size_t number = std::max<std::size_t>(free, places.size() / 2), from = 2 * std::size_t{shown};
+    if (from + 2 > places.size() || number > 0xFFFF) return 0;
+    places.resize(2 * number);
+    places += places.substr(from, 2);
+    HostDictPut(glyphs, FT_CIDToGIDMap_K, streamOf(places));
+    free = static_cast<std::uint16_t>(number);
+  } else if (hostIs(cff, kHostStreamObj)) {
+    if (hostName(HostDictGet(HostStreamGetDict(cff), FT_Subtype_K)) != FT_CIDFontType0C_K) return 0;
+    std::int32_t length = 0;
+    const HostBytes known = StreamToChar(cff, &length);
+    const std::string program =
+        WithTwinGlyph({known.get(), static_cast<std::uint32_t>(length)}, shown, &free);
+    if (program.empty()) return 0;
+    const ObxObj stream = streamOf(program);
+    HostDictPut(HostStreamGetDict(stream), FT_Subtype_K, HostObjNewName(document, 0, FT_CIDFontType0C_K));
+    HostDictPut(descriptor, FT_FontFile3_K, stream);
+  } else if (hostIs(HostDictGet(descriptor, FT_FontFile_K), kHostStreamObj)) {
+    return 0;
+  }
+  // A list of the numbers in use, which nobody needs.
+  HostDictRemove(descriptor, FT_CIDSet_K);
+  HostDictPut(glyphs, FT_FontDescriptor_K, descriptor);
+  return free;
+}
+
+/// Most subsets have no glyph to spare, so the new code shows the same one as the given code. Some readers
+/// ask for the text of a glyph's number, not of the code: it gets a number of its own.
 std::uint16_t insertCompositeBlank(_t_FTFontData* font, std::uint16_t value, std::uint16_t shown) {
   if (!font->encoding) return 0;
   for (std::uint32_t code = 1; code < 0xFFFF; ++code) {
@@ -414,18 +421,27 @@ std::uint16_t insertCompositeBlank(_t_FTFontData* font, std::uint16_t value, std
   }
   // Where a piece of text ends, another font serves as well.
   const auto free = codeBehindAll(*font);
-  const char* const encodingName = hostAtomText(hostName(HostDictGet(font->dict, FT_Encoding_K)));
-  if (value != ' ' || shown == 0 || !free || SetIdentityCMap(encodingName) == nullptr) return 0;
-  // Some readers ask which code shows a glyph, and take the first.
-  const std::uint32_t code = std::max<std::uint32_t>(*free, shown + 1u);
-  if (code > 0xFFFF) return 0;
-  const auto encoding = std::make_shared<EncodingMap>(*font->encoding);
-  for (std::uint32_t same = code & 0xFF00; same <= (code | 0xFF); ++same)
-    encoding->cids.at(static_cast<std::uint16_t>(same)) = static_cast<std::uint16_t>(same);
-  encoding->cids.at(static_cast<std::uint16_t>(code)) = shown;
-  font->encoding = encoding;
-  HostDictPut(font->dict, FT_Encoding_K, EncodingStream(*font, encodingName));
-  return static_cast<std::uint16_t>(code);
+  const ObxObj descendants = HostDictGet(font->dict, FT_DescendantFonts_K);
+  if (value != ' ' || shown == 0 || !free || hostArrayLength(descendants) == 0 ||
+      SetIdentityCMap(hostAtomText(hostName(HostDictGet(font->dict, FT_Encoding_K)))) == nullptr)
+    return 0;
+  const HostObjDoc document = HostObjGetDoc(font->dict);
+  const ObxObj glyphs = OwnDict(document, HostArrayGet(descendants, 0));
+  const std::uint16_t code = AddGlyphNumber(document, glyphs, shown, std::max(*free, shown));
+  if (code == 0) return 0;
+  const std::int16_t width = font->metrics.width(shown);
+  const ObxObj own = HostObjNewArray(document, 0, 1), widths = HostDictGet(glyphs, FT_W_K),
+               all = hostIs(widths, kHostArray) ? CopyObject(document, widths, true)
+                                                : HostObjNewArray(document, 0, 2);
+  HostArrayInsert(own, kHostArrayEnd, HostObjNewInteger(document, 0, width));
+  HostArrayInsert(all, kHostArrayEnd, HostObjNewInteger(document, 0, code));
+  HostArrayInsert(all, kHostArrayEnd, own);
+  HostDictPut(glyphs, FT_W_K, all);
+  const ObxObj only = HostObjNewArray(document, 0, 1);
+  HostArrayInsert(only, kHostArrayEnd, glyphs);
+  HostDictPut(font->dict, FT_DescendantFonts_K, only);
+  font->metrics.widths.push_back({code, code, width});
+  return code;
 }
 
 bool readsAs(const _t_FTFontData& font, std::uint32_t code, const std::uint16_t* values, std::int32_t count) {

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr std::uint16_t kStandardCodes[] = {
+constexpr std::uint16_t kStandardEncodingCodes[] = {
     0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3,
     4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30,
     31, 32, 33, 34, 35, 36, 37, 38, 39, 40, 41, 42, 43, 44, 45, 46, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56,
@@ -194,24 +194,24 @@ constexpr std::uint16_t kZapfdingbatsWidths[] = {
 
 const StandardFont& StandardFontData(std::int32_t index) {
   static const StandardFont fonts[14] = {
-      {LatinGlyphNames(), kStandardCodes, nullptr, 0, 600, -28, 805, 628, -250},
-      {LatinGlyphNames(), kStandardCodes, nullptr, 0, 600, -113, 801, 749, -250},
-      {LatinGlyphNames(), kStandardCodes, nullptr, 0, 600, 20, 805, 586, -250},
-      {LatinGlyphNames(), kStandardCodes, nullptr, 0, 600, -7, 801, 712, -250},
-      {LatinGlyphNames(), kStandardCodes, kHelveticaWidths, 229, 556, -166, 931, 1000, -225},
-      {LatinGlyphNames(), kStandardCodes, kHelveticaboldWidths, 229, 556, -170, 962, 1003, -228},
-      {LatinGlyphNames(), kStandardCodes, kHelveticaobliqueWidths, 229, 556, -122, 918, 918, -225},
-      {LatinGlyphNames(), kStandardCodes, kHelveticaboldobliqueWidths, 229, 556, -126, 962, 910, -228},
-      {LatinGlyphNames(), kStandardCodes, kTimesromanWidths, 229, 500, -168, 898, 1000, -218},
-      {LatinGlyphNames(), kStandardCodes, kTimesboldWidths, 229, 500, -168, 935, 1000, -218},
-      {LatinGlyphNames(), kStandardCodes, kTimesitalicWidths, 229, 500, -169, 883, 1010, -217},
-      {LatinGlyphNames(), kStandardCodes, kTimesbolditalicWidths, 229, 500, -200, 921, 996, -218},
+      {LatinGlyphNames(), kStandardEncodingCodes, nullptr, 0, 600, -28, 805, 628, -250},
+      {LatinGlyphNames(), kStandardEncodingCodes, nullptr, 0, 600, -113, 801, 749, -250},
+      {LatinGlyphNames(), kStandardEncodingCodes, nullptr, 0, 600, 20, 805, 586, -250},
+      {LatinGlyphNames(), kStandardEncodingCodes, nullptr, 0, 600, -7, 801, 712, -250},
+      {LatinGlyphNames(), kStandardEncodingCodes, kHelveticaWidths, 229, 556, -166, 931, 1000, -225},
+      {LatinGlyphNames(), kStandardEncodingCodes, kHelveticaboldWidths, 229, 556, -170, 962, 1003, -228},
+      {LatinGlyphNames(), kStandardEncodingCodes, kHelveticaobliqueWidths, 229, 556, -122, 918, 918, -225},
+      {LatinGlyphNames(), kStandardEncodingCodes, kHelveticaboldobliqueWidths, 229, 556, -126, 962, 910, -228},
+      {LatinGlyphNames(), kStandardEncodingCodes, kTimesromanWidths, 229, 500, -168, 898, 1000, -218},
+      {LatinGlyphNames(), kStandardEncodingCodes, kTimesboldWidths, 229, 500, -168, 935, 1000, -218},
+      {LatinGlyphNames(), kStandardEncodingCodes, kTimesitalicWidths, 229, 500, -169, 883, 1010, -217},
+      {LatinGlyphNames(), kStandardEncodingCodes, kTimesbolditalicWidths, 229, 500, -200, 921, 996, -218},
       {SymbolGlyphNames(), kSymbolCodes, kSymbolWidths, 191, 750, -180, 1010, 1090, -293},
       {DingbatsGlyphNames(), kDingbatsCodes, kZapfdingbatsWidths, 203, 0, -1, 820, 981, -143},
   };
   return fonts[index];
 }
 
-const std::uint16_t* CFFStandardEncoding() { return kStandardCodes; }
+const std::uint16_t* CFFStandardEncoding() { return kStandardEncodingCodes; }
 
 const std::uint16_t* CFFExpertEncoding() { return kExpertCodes; }

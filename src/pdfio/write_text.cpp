@@ -185,7 +185,8 @@ bool zqPDFData::SetTextRunData(zqTextRun* run) {
     return AddExtraCharSpan(run, zqSpecialSoftHyphen, false);
   }
 
-  if (IsInRuby(*run)) lineFeed = tab = space = false;
+  // What nobody listens to stays as it was.
+  if (IsInRuby(*run) || run->GetMy(zqTypeArtifact) != nullptr) lineFeed = tab = space = false;
   const auto codeOf = [&](int32_t special, uint16_t& code) {
     return hasText && CanEditTheFont(*font, special) && CreateNewChar(*font, special, code, run);
   };

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "fonts/cff.h"
+#include "fonts/cff_twin.h"
 #include "fonts/ft_records.h"
 #include "fonts/glyph_names.h"
 #include "fonts/token_text.h"
@@ -153,6 +154,58 @@ TEST(CffProgram, KeepsWhatItsTopDictSays) {
   font.nominalWidthX = 500;
   EXPECT_EQ(CFFGlyphWidth(font, 0), 500);
   EXPECT_EQ(CFFGlyphWidth(font, 1), 0);
+}
+
+/// A CFF program with the glyphs 0, 7 and 9, the last of them of a second font.
+std::string numberedProgram(const std::string& charset, const std::string& select) {
+  const auto number = [](std::size_t value) { return "\x1c" + big(static_cast<std::uint32_t>(value), 2); };
+  const std::vector<std::string> tables = {"private", charset, select,
+                                           packedIndex({"\x0e", "seven\x0e", "nine\x0e"})};
+  std::string program;
+  std::vector<std::size_t> at(5);
+  for (int pass = 0; pass < 2; ++pass) {  // The offsets are known after the first.
+    program = "\1\0\4\2"s + packedIndex({"Font"}) +
+              packedIndex({"\x8b\x8b\x8b\x0c\x1e"s + number(at[1]) + "\x0f" + number(at[2]) + "\x0c\x25" +
+                           number(at[3]) + "\x11" + number(at[4]) + "\x0c\x24"}) +
+              packedIndex({}) + packedIndex({});
+    for (std::size_t i = 0; i < tables.size(); ++i) {
+      at[i] = program.size();
+      program += tables[i];
+    }
+    at[4] = program.size();
+    program += packedIndex({number(7) + number(at[0]) + "\x12", number(7) + number(at[0]) + "\x12"});
+  }
+  return program;
+}
+
+// Where a number of its own shows a glyph that another shows, too, readers find all glyphs as before.
+TEST(CffProgram, GetsATwinOfAGlyph) {
+  const std::string one = "\0"s + big(7, 2) + big(9, 2),
+                    range = "\2"s + big(7, 2) + big(0, 2) + big(9, 2) + big(0, 2);
+  for (const std::string& program :
+       {numberedProgram(one, "\0\0\0\1"s), numberedProgram(range, "\3\0\2\0\0\0\0\2\1\0\3"s)}) {
+    std::uint16_t first = 5, second = 300, none = 5;
+    const auto twinOf = [](const std::string& from, std::uint16_t shown, std::uint16_t* twin) {
+      return WithTwinGlyph({bytesOf(from), static_cast<std::uint32_t>(from.size())}, shown, twin);
+    };
+    const std::string made = twinOf(program, 9, &first), again = twinOf(made, first, &second);
+    EXPECT_EQ(first, 10);
+    EXPECT_EQ(second, 300);
+    EXPECT_NE(again.find("\x0eseven\x0enine\x0enine\x0enine\x0e"), std::string::npos);
+    EXPECT_NE(again.find("\0\0\0\1\1\1"s), std::string::npos) << "the twins belong to the second font";
+    EXPECT_EQ(again.find("seven"), again.rfind("seven")) << "the old drawings are gone";
+    ASSERT_EQ(again.substr(again.size() - 6, 2), "\x1d\0"s);
+    std::size_t place = 0;
+    for (const char byte : again.substr(again.size() - 5, 4))
+      place = place << 8 | static_cast<std::uint8_t>(byte);
+    EXPECT_EQ(again.substr(place, 7), "private");
+    EXPECT_EQ(twinOf(program, 8, &none), "") << "there is no such glyph";
+    for (std::size_t length = 0; length < program.size(); ++length)
+      twinOf(program.substr(0, length), 9, &none);
+  }
+  std::uint16_t twin = 1;
+  const std::string named = cffProgram(3, "\0"s + big(34, 2) + big(35, 2), "\0"s);
+  EXPECT_EQ(WithTwinGlyph({bytesOf(named), static_cast<std::uint32_t>(named.size())}, 1, &twin), "");
 }
 
 std::string ttProgram(const std::vector<std::pair<std::string, std::string>>& tables) {

@@ -2,6 +2,8 @@
 
 namespace {
 
+using namespace std::string_literals;
+
 std::string font(const std::string& subtype, int first, int count, const std::string& entries) {
   std::string widths;
   for (int i = 0; i < count; ++i) widths += std::to_string(300 + first + i) + " ";
@@ -184,6 +186,31 @@ TEST(NewCodes, EveryKindOfFontCanHaveABlank) {
     const std::string codes(test.text, test.objects.size() == 3 ? 4 : 2);
     EXPECT_EQ(file.read(codes), "0020 0041");
     EXPECT_EQ(file.advance(test.code).first, test.width);
+  }
+}
+
+// Some readers ask what a glyph's number says, not the code.
+TEST(NewCodes, ABlankSharesNoNumberWithALetter) {
+  const std::string program = "\0\1\0\0\0\1\0\0\0\0\0\0maxp\0\0\0\0\0\0\0\x1C\0\0\0\6\0\1\0\0\0\x50"s;
+  for (const std::string map : {"", "/CIDToGIDMap/Identity", "/CIDToGIDMap 6 0 R"}) {
+    SCOPED_TRACE(map);
+    FontFile file(
+        {"<</Subtype/Type0 /BaseFont/Thing /Encoding/Identity-H /ToUnicode 3 0 R /DescendantFonts[4 0 R]>>",
+         FontFile::stream("1 beginbfchar <0041> <0041> endbfchar"),
+         "<</Subtype/CIDFontType2 /CIDSystemInfo<</Registry(Adobe) /Ordering(Identity) /Supplement 0>> "
+         "/W[65[700]] /FontDescriptor<</FontBBox[0 0 900 900] /FontFile2 5 0 R>>" +
+             map + ">>",
+         FontFile::stream(program), FontFile::stream(std::string(2 * 0x41, '\0') + "\0\7"s)});
+    ASSERT_TRUE(file.font()) << file.err;
+    const std::uint16_t code = InsertBlankCode(file.font(), file.library, ' ', 'A');
+    EXPECT_EQ(code, map.ends_with('R') ? 0x42 : 0x50) << "texts may use all glyphs that there are";
+    EXPECT_EQ(file.entry("/Encoding"), "/Identity-H");
+    QPDFObjectHandle glyphs =
+        file.document->pdf->getObjectByID(2, 0).getKey("/DescendantFonts").getArrayItem(0);
+    EXPECT_EQ(headless::decodedData(glyphs.getKey("/CIDToGIDMap")).substr(2 * code),
+              map.ends_with('R') ? "\0\7"s : "\0A"s);
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.advance(code).first, 700);
   }
 }
 
