@@ -329,6 +329,13 @@ HostFont DocContent::font(QPDFObjectHandle dict) {
   return font.get();
 }
 
+HostFont DocContent::commonFont() {
+  if (!commonFont_.isInitialized())
+    commonFont_ = doc_->pdf->makeIndirectObject(QPDFObjectHandle::parse(
+        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"));
+  return font(commonFont_);
+}
+
 namespace {
 
 std::string nameOf(QPDFObjectHandle object) {

@@ -301,6 +301,12 @@ struct ContainerElem : HostElemRec {
   Ref<HostContentRec> content;  ///< Null for a marked point.
 };
 
+/// A name that content uses, and the kind of resource that it stands for.
+struct ResourceUse {
+  std::string kind, name;
+  bool operator==(const ResourceUse&) const = default;
+};
+
 /// What the contents of one document share until it closes. Equal things are one handle.
 class DocContent {
  public:
@@ -309,6 +315,8 @@ class DocContent {
 
   /// The font of a dictionary, always the same one.
   HostFont font(QPDFObjectHandle dict);
+  /// The one for text that names a font which is missing.
+  HostFont commonFont();
   /// Notes that a font is in use, and which objects its measures come from.
   void wake(HostFont);
   /// Fonts stay, but a long document has thousands, and a page needs few. Called between two pages: once many
@@ -328,18 +336,17 @@ class DocContent {
   bool drawsItself(QPDFObjectHandle form);
   /// Whether a form ends with a clip operator that no path has used.
   bool leavesClipOpen(QPDFObjectHandle form);
-  /// The glyphs of a Type 3 font without resources are drawn with those of the page. They are kept by the
-  /// font's glyph procedures, which copies of the font share.
-  void noteGlyphResources(QPDFObjectHandle font, QPDFObjectHandle resources);
-  /// Not initialized when none were noted.
-  QPDFObjectHandle glyphResources(QPDFObjectHandle font) const;
-  /// The resources that a form, font or pattern without any of its own was given, by its handle.
+  /// The glyphs of a Type 3 font without resources are drawn with those of the page, which are replaced when
+  /// it is written. Answers a copy that has what its glyphs use, or the font itself if that is nothing. Other
+  /// pages may have something else under the same names, or lack them.
+  QPDFObjectHandle fontOn(QPDFObjectHandle resources, QPDFObjectHandle font);
+  /// The resources that a form or pattern without any of its own was given, by its handle.
   std::unordered_map<std::uint32_t, std::uint32_t> adopted;
   /// Forms that were looked into and are drawings, by their handles.
   std::unordered_set<std::uint32_t> drawings;
   /// Whether something in a form is mixed with what lies below it by more than its opacity.
   bool blends(QPDFObjectHandle form);
-  /// Copies of soft masks, and of forms drawn with the resources of several pages.
+  /// Copies of soft masks, and of forms and fonts drawn with the resources of several pages.
   std::unordered_map<std::string, QPDFObjectHandle> copies;
   /// The copy of an object for a transformation; not initialized before it is made.
   QPDFObjectHandle& copyAt(std::string kind, QPDFObjectHandle object, const Matrix&);
@@ -366,16 +373,19 @@ class DocContent {
 
  private:
   void completeAnnotations();
+  /// Gives the resources what is used and only the outer ones have, and so on for what that uses.
+  void adopt(const std::vector<ResourceUse>&, QPDFObjectHandle own, std::vector<QPDFObjectHandle> outer);
 
   HostDoc doc_;
   std::int32_t lines_ = 0;
   std::size_t lastPage_ = 0;  ///< That was looked for. Pages are read one after the other.
   std::vector<std::pair<std::int32_t, std::shared_ptr<const Placement>>> placements_;  ///< By first line.
   std::set<std::uint32_t> complete_;
-  std::unordered_map<std::uint32_t, bool> openClips_, blending_;  ///< By the form's handle.
-  std::map<QPDFObjGen, QPDFObjectHandle> glyphResources_;
-  std::unordered_set<std::uint32_t> fontsNoted_;
+  std::unordered_map<std::uint32_t, bool> openClips_, blending_;           ///< By the form's handle.
+  std::unordered_map<std::uint32_t, std::vector<ResourceUse>> glyphUses_;  ///< By the font's handle.
+  std::unordered_map<std::uint64_t, QPDFObjectHandle> fontsOnPages_;       ///< By its and the resources'.
   std::unordered_map<std::uint32_t, Ref<HostFontRec>> fonts_;
+  QPDFObjectHandle commonFont_;
   std::unordered_set<HostFont> wakeFonts_;
   std::unordered_set<std::uint32_t> wakeLists_;
   std::unordered_map<std::string, std::unique_ptr<HostColorSpaceRec>> spaces_;

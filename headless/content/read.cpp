@@ -642,9 +642,10 @@ class Reader {
 
   void setFont(QPDFObjectHandle dict, double size) {
     TextParams& text = state_.text;
-    text.font = dict.isDictionary() ? shared_.font(dict) : nullptr;
-    text.type3 = text.font != nullptr && nameOf(dict.getKey("/Subtype")) == "Type3";
-    if (text.type3 && !dict.getKey("/Resources").isDictionary()) shared_.noteGlyphResources(dict, resources_);
+    text.type3 = dict.isDictionary() && nameOf(dict.getKey("/Subtype")) == "Type3";
+    if (text.type3 && !dict.getKey("/Resources").isDictionary()) dict = shared_.fontOn(resources_, dict);
+    // Where the page does not have the font, browsers take another.
+    text.font = dict.isDictionary() ? shared_.font(dict) : shared_.commonFont();
     text.size = size;
   }
 

@@ -794,10 +794,6 @@ class Writer {
     if (run.codes.empty() || run.font == nullptr) return;
     const FontMetrics& metrics = run.font->metrics();
     const bool type3 = metrics.isType3();
-    if (type3 && run.font->doc == doc_ && !run.font->dict.getKey("/Resources").isDictionary()) {
-      if (auto resources = shared_.glyphResources(run.font->dict); resources.isInitialized())
-        run.font->dict.replaceKey("/Resources", lasting(resources));
-    }
 
     Matrix full = run.full();
     const bool vertical = metrics.vertical();

@@ -9,6 +9,7 @@ import subprocess
 import sys
 import tempfile
 import unittest
+import zlib
 
 HELVETICA = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
 LINE = "BT /F1 12 Tf 20 170 Td (A line of plain text.) Tj ET "
@@ -63,7 +64,7 @@ def output(*command):
 
 
 class NoHarm(unittest.TestCase):
-    def tag(self, document):
+    def tag(self, document, shows_more=False):
         """Leaves the result's text in self.text and its objects, unpacked, in self.source."""
         with tempfile.TemporaryDirectory() as folder:
             before, after = pathlib.Path(folder, "in.pdf"), pathlib.Path(folder, "out.pdf")
@@ -75,7 +76,7 @@ class NoHarm(unittest.TestCase):
             self.source = output("qpdf", "--qdf", "--normalize-content=n", after, "-").decode("latin-1")
             old, new = (output("pdftoppm", "-r", "100", "-gray", file) for file in (before, after))
         self.assertEqual(len(old), len(new))
-        self.assertEqual(sum(abs(a - b) > 40 for a, b in zip(old, new)), 0, "pixels differ")
+        self.assertEqual(any(abs(a - b) > 40 for a, b in zip(old, new)), shows_more, "pixels differ")
 
     def assert_same_letters(self):
         self.assertEqual(*(sorted(re.sub(r"[\s\u202a-\u202c]", "", text)) for text in (self.text, self.old_text)))
@@ -309,11 +310,49 @@ class NoHarm(unittest.TestCase):
                      stream("{1 exch sub 0 0 0 4 3 roll}", f"/FunctionType 4{entries}"),
                      resources="/ColorSpace<</Table[/Separation/A/DeviceCMYK 6 0 R]/Program[/Separation/B/DeviceCMYK 7 0 R]>>"))
 
-    def test_a_missing_font_costs_only_its_page(self):
+    def test_text_in_a_missing_font_is_read(self):
+        """This viewer leaves it out, others take another font."""
+        self.tag(pdf(LINE + "BT /Gone 12 Tf 20 100 Td (Lost font) Tj ET"), shows_more=True)
+        self.assertIn("Lost font", self.text)
+
+    def test_a_page_that_cannot_be_read_costs_only_itself(self):
         document = pdf(LINE, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 7 0 R/Resources<<>>>>",
-                       stream("BT /Gone 12 Tf 20 100 Td (Lost font) Tj ET"))
+                       stream("BT 20 100 Td (No font) Tj ET"))
         self.tag(document.replace(b"/Type/Pages/Count 1/Kids[3 0 R]>>\nendobj\n", b"/Count 2/Kids[6 0 R 3 0 R]     >>\nendobj\n"))
         self.assertIn("/MCID", self.source)
+
+    def test_drawn_glyphs_use_what_each_of_their_pages_names(self):
+        """On the second page one name means another font, and one is new."""
+        page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R/Resources<</Font<</T 5 0 R/F1 6 0 R{}>>>>>>"
+        courier = HELVETICA.replace("Helvetica", "Courier")
+        self.tag(file_of(["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 10 0 R]>>",
+                          page.format(f"/A {HELVETICA}"), stream("BT /F1 12 Tf 20 170 Td (Some plain text.) Tj /T 40 Tf 0 -90 Td (!\") Tj ET"),
+                          type3([("space", 7), ("a", 8), ("b", 9)]), HELVETICA, NOTHING,
+                          *(stream(f"600 0 d0 BT /{font} 900 Tf (g) Tj ET") for font in "AB"),
+                          page.format(f"/A {courier}/B {courier}")]))
+
+    def test_odd_fonts_keep_their_text(self):
+        """A map with one byte for a character, and one that breaks off before its end."""
+        packed = zlib.compress(to_unicode([f"<{code:02x}> <{code + 1:04x}>" for code in range(97, 122)]).encode() + b" " * 900)[:-6]
+        for more in (to_unicode([f"<{code:02x}> <{code + 1:02x}>" for code in range(97, 122)]),
+                     stream(packed.hex() + ">", "/Filter[/ASCIIHexDecode/FlateDecode]")):
+            self.tag(pdf("BT /F2 12 Tf 20 100 Td (gdkkn vnqkc) Tj ET", HELVETICA.replace(">>", "/ToUnicode 7 0 R>>"), more, fonts="/F2 6 0 R"))
+            self.assertIn("hello world", self.text)
+            self.assertIn("/S /P", self.source)
+
+    def test_an_odd_last_byte_costs_nothing_else(self):
+        self.tag(pdf(LINE + "BT /F2 20 Tf 100 150 Td <0022002300> Tj ET", VERTICAL, fonts="/F2 6 0 R"))
+        self.assertIn("/S /P", self.source)
+
+    def test_a_highlight_without_corners_covers_its_rectangle(self):
+        for corners in ("", "/QuadPoints[20 180 130 180 20 165]"):
+            self.tag(pdf(LINE, f"<</Type/Annot/Subtype/Underline/Rect[18 160 135 185]{corners}>>", page="/Annots[6 0 R]"))
+            self.assertIn("/TextDecorationType /Underline", self.source)
+
+    def test_a_document_that_only_says_that_it_is_tagged(self):
+        for tree in ("", "/StructTreeRoot<</Type/StructTreeRoot/K<</S/Document/K[]>>>>"):
+            self.tag(pdf(LINE, catalog=f"/MarkInfo<</Marked true>>{tree}"))
+            self.assertIn("/S /P", self.source)
 
 
 if __name__ == "__main__":
