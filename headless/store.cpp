@@ -401,8 +401,8 @@ const std::string* plainData(const QPDFObjectHandle& stream, const QPDF* pdf) {
   return nullptr;
 }
 
-/// Raises when the data cannot be read to their end, but not when the buffer is full before.
-void unpack(QPDFObjectHandle stream, QPDF* pdf, BoundedBuffer& buffer) {
+/// Whether the data could be read to their end, or until the buffer was full.
+bool unpack(QPDFObjectHandle stream, QPDF* pdf, BoundedBuffer& buffer) {
   const std::size_t warnings = pdf != nullptr ? pdf->numWarnings() : 0;
   bool filtered = false;
   try {
@@ -411,25 +411,43 @@ void unpack(QPDFObjectHandle stream, QPDF* pdf, BoundedBuffer& buffer) {
     filtered = false;
   }
   const bool warned = pdf != nullptr && pdf->numWarnings() != warnings;
-  if (!buffer.full && (!filtered || warned)) raise(kErrorDamaged, "a stream cannot be read to its end");
-  if (!warned) return;
+  if (!buffer.full) return filtered && !warned;
+  if (!warned) return true;
   // The library takes it for damage that nobody wants the rest.
   std::vector<QPDFExc> before = pdf->getWarnings();
   before.resize(warnings, before.front());
   for (const QPDFExc& warning : before) pdf->warn(warning);
+  return true;
 }
+
+[[noreturn]] void raiseBroken() { raise(kErrorDamaged, "a stream cannot be read to its end"); }
 
 }  // namespace
 
-std::string decodedData(QPDFObjectHandle stream) {
+DecodedBytes::DecodedBytes(QPDFObjectHandle stream) {
   if (!stream.isStream()) raise(kErrorArgument, "not a stream");
   QPDF* const pdf = stream.getOwningQPDF();
-  if (const std::string* data = plainData(stream, pdf); data != nullptr && data->size() <= mostStreamData())
-    return *data;
+  if (const std::string* data = plainData(stream, pdf); data != nullptr && data->size() <= mostStreamData()) {
+    bytes = *data;
+    return;
+  }
   BoundedBuffer buffer(mostStreamData());
-  unpack(stream, pdf, buffer);
+  isWhole_ = unpack(stream, pdf, buffer);
   if (buffer.full) raise(kErrorDamaged, "a stream unpacks to more than can be held");
-  return std::move(buffer.bytes);
+  bytes = std::move(buffer.bytes);
+}
+
+std::int32_t DecodedBytes::read(char* buffer, std::int32_t size) {
+  if (at_ == bytes.size() && !isWhole_) raiseBroken();
+  const std::size_t count = bytes.copy(buffer, static_cast<std::size_t>(std::max(size, 0)), at_);
+  at_ += count;
+  return static_cast<std::int32_t>(count);
+}
+
+std::string decodedData(QPDFObjectHandle stream) {
+  DecodedBytes data(stream);
+  if (!data.isWhole()) raiseBroken();
+  return std::move(data.bytes);
 }
 
 std::string decodedStart(QPDFObjectHandle stream, std::size_t most) {
@@ -437,7 +455,7 @@ std::string decodedStart(QPDFObjectHandle stream, std::size_t most) {
   QPDF* const pdf = stream.getOwningQPDF();
   if (const std::string* data = plainData(stream, pdf)) return data->substr(0, most);
   BoundedBuffer buffer(most);
-  unpack(stream, pdf, buffer);
+  if (!unpack(stream, pdf, buffer)) raiseBroken();
   return std::move(buffer.bytes);
 }
 

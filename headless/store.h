@@ -207,6 +207,19 @@ QPDFObjectHandle newRect(const HostRect&);
 
 /// The stream's data with all filters undone. Raises when they cannot be read to their end or are too large.
 std::string decodedData(QPDFObjectHandle stream);
+/// The same to be read piece by piece, as far as they unpack. Where they break off, reading on raises.
+class DecodedBytes : public HostStreamRec {
+ public:
+  explicit DecodedBytes(QPDFObjectHandle stream);
+  std::int32_t read(char* buffer, std::int32_t size) override;
+  bool isWhole() const { return isWhole_; }
+
+  std::string bytes;
+
+ private:
+  std::size_t at_ = 0;
+  bool isWhole_ = true;
+};
 /// No more than the first so many bytes: it may unpack to far more.
 std::string decodedStart(QPDFObjectHandle stream, std::size_t most);
 /// The data as FlateDecode stores them.

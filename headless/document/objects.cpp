@@ -499,27 +499,13 @@ ObxObj streamDict(ObxObj object) {
   return handle.isStream() ? toHost(docOf(object), handle.getDict()) : ObxObj{};
 }
 
-class DecodedBytes : public HostStreamRec {
- public:
-  explicit DecodedBytes(std::string bytes) : bytes_(std::move(bytes)) {}
-  std::int32_t read(char* buffer, std::int32_t size) override {
-    const std::size_t count = bytes_.copy(buffer, static_cast<std::size_t>(std::max(size, 0)), at_);
-    at_ += count;
-    return static_cast<std::int32_t>(count);
-  }
-
- private:
-  std::string bytes_;
-  std::size_t at_ = 0;
-};
-
 HostStream openDecoded(ObxObj object, std::int32_t) {
   // Whoever asks looks at each byte, and many fonts can share one program or map.
   Effort& effort = DocContent::of(docOf(object)).effort;
   if (!effort.spend(1)) raise(kErrorDamaged, "streams are read too often");
-  std::string data = decodedData(peekPlain(object));
-  effort.spend(data.size() / 8);
-  return new DecodedBytes(std::move(data));
+  auto data = std::make_unique<DecodedBytes>(peekPlain(object));
+  effort.spend(data->bytes.size() / 8);
+  return data.release();
 }
 
 ObxObj root(HostObjDoc store) {

@@ -5,6 +5,7 @@
 #include "host/core.h"
 #include "host/doc_model.h"
 #include "host/struct_lib.h"
+#include "host/tagged.h"
 
 namespace headless {
 
@@ -72,12 +73,15 @@ Ending runMenuCommand(const std::string& name, HostDoc doc) {
   return ran && good && faults().size() == before ? Ending::succeeded : Ending::failed;
 }
 
-bool isTagged(HostDoc doc) {
-  auto marked = doc->pdf->getRoot().getKey("/MarkInfo");
-  if (!marked.isDictionary()) return false;
-  marked = marked.getKey("/Marked");
-  return marked.isBool() && marked.getBoolValue();
+bool saysTagged(HostDoc doc) {
+  return hostSaysTagged([](const auto& operation) { return own(operation); }, doc);
 }
+
+bool hasTags(HostDoc doc) {
+  return hostHasTags([](const auto& operation) { return own(operation); }, doc);
+}
+
+bool isTagged(HostDoc doc) { return saysTagged(doc) && hasTags(doc); }
 
 std::string refusal(HostDoc doc) {
   const auto permissions = own(HostDocGetPermissions);

@@ -18,6 +18,9 @@ Ending runMenuCommand(const std::string& item, HostDoc);
 
 /// Why a command may be disabled for the document, as far as the host can tell; else empty.
 std::string refusal(HostDoc);
+/// Whether the document says that it has tags, whether it has any, and both.
+bool saysTagged(HostDoc);
+bool hasTags(HostDoc);
 bool isTagged(HostDoc);
 
 }  // namespace headless

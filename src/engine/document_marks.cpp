@@ -6,6 +6,7 @@
 #include "host/atoms.h"
 #include "host/page_holder.h"
 #include "host/structure.h"
+#include "host/tagged.h"
 #include "run/keeper_names.h"
 #include "run/session.h"
 
@@ -61,12 +62,11 @@ bool zqStructData::CheckForTaggedPDF(bool requireOwnMark) {
   SetStatus(zqStateUserProperties | zqStateTagged, false);
   const ObxObj info = HostDictGet(m_catalog, MarkInfo_K);
   if (HostObjGetType(info) != kHostDict) return false;
-  const auto flag = [&](HostAtom key) {
-    const ObxObj value = HostDictGet(info, key);
-    return HostObjGetType(value) == kHostBoolean && HostObjGetBoolean(value) != 0;
-  };
-  SetStatus(zqStateUserProperties, flag(UserProperties_K));
-  if (!flag(Marked_K)) return false;
+  const ObxObj properties = HostDictGet(info, UserProperties_K);
+  SetStatus(zqStateUserProperties,
+            HostObjGetType(properties) == kHostBoolean && HostObjGetBoolean(properties) != 0);
+  const bool own = m_bridge != nullptr && m_bridge->IsProcessed();
+  if (!hostSaysTagged(m_doc) || (!own && !hostHasTags(m_doc))) return false;
 
   if (HasCallbacks()) {
     SetStatus(zqStateTagged, true);
@@ -76,7 +76,6 @@ bool zqStructData::CheckForTaggedPDF(bool requireOwnMark) {
     SetStatus(zqStateTagged, true);
     return true;
   }
-  const bool own = m_bridge != nullptr && m_bridge->IsProcessed();
   SetStatus(zqStateTagged, own);
   return requireOwnMark == own;
 }

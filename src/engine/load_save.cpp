@@ -20,6 +20,7 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
   SetStatus(zqStateLoadFailed | zqStateLoadCancelled, false);
   const zqRecognitionMode mode = m_session->m_process.m_mode;
   const auto load = [&] {
+    m_refusal.clear();
     ForgetHandles();
     SetAnnotationHierarchy(false);
     HostGuarded([&] {
@@ -50,13 +51,14 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
   if (page == nullptr) SetStatus(zqStateLoadFailed, true);
   if (HasStatus(zqStateLoadCancelled)) return SetError(error, zqErrUserCancel, label);
   if (HasStatus(zqStateLoadFailed)) {
+    const std::string detail = m_refusal.empty() ? label : std::string(label) + ", " + m_refusal;
     switch (m_bridge->Status()) {
       case VylBadContents:
-        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_CONTENTS"), label);
+        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_CONTENTS"), detail.c_str());
       case VylBadStructure:
-        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_STRUCTURE"), label);
+        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_STRUCTURE"), detail.c_str());
       default:
-        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_GENERAL"), label);
+        return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_GENERAL"), detail.c_str());
     }
   }
   if (IsMostlyUnread(*page)) {

@@ -301,12 +301,11 @@ std::int32_t StringToCharCode(_t_FTFontData* font, _t_FTData* document, const st
     if (size <= 1) {
       codes[(*count)++] = first;
       ++used;
-    } else if (size == 2) {
-      if (used + 1 >= length) break;
+    } else if (size == 2 && used + 1 < length) {
       codes[(*count)++] = static_cast<std::uint16_t>(first << 8 | bytes[used + 1]);
       used += 2;
     } else {
-      // Longer codes have no place in 16 bits; this one has no text.
+      // Longer codes have no place in 16 bits, and an odd last byte is none. These have no text.
       codes[(*count)++] = 0xFFFF;
       used = std::min(length, used + size);
     }

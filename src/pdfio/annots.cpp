@@ -83,6 +83,23 @@ std::vector<ObxObj> AppearancesOf(const std::vector<ObxObj>& chain) {
   return all;
 }
 
+/// The quadrilaterals that a list of numbers gives; none where they are not whole. What has none covers its
+/// rectangle.
+std::vector<HostQuad> QuadsIn(ObxObj numbers) {
+  std::vector<HostQuad> quads;
+  const int32_t count = hostArrayLength(numbers);
+  for (int32_t i = 0; i < count; i += 8) {
+    HostFixed n[8];
+    for (int32_t k = 0; k < 8; ++k) {
+      const auto number = i + k < count ? hostNumber(HostArrayGet(numbers, i + k)) : std::nullopt;
+      if (!number) return {};
+      n[k] = *number;
+    }
+    quads.push_back({{n[0], n[1]}, {n[2], n[3]}, {n[4], n[5]}, {n[6], n[7]}});
+  }
+  return quads;
+}
+
 }  // namespace
 
 bool zqPDFData::GetAnnotData(zqCSO* object, ObxObj dict, VylCntType kind) {
@@ -141,29 +158,22 @@ bool zqPDFData::GetAnnotData(zqCSO* object, ObxObj dict, VylCntType kind) {
 }
 
 bool zqPDFData::GetQuadPoints(zqAnnot& annot, ObxObj dict) {
-  const ObxObj numbers = HostDictGet(dict, SL_Atoms::QuadPoints_K);
-  if (annot.m_kind == zqAnnotLink && hostIs(numbers, kHostNull)) return true;
-  const int32_t count = hostArrayLength(numbers);
-  if (!hostIs(numbers, kHostArray) || count % 8 != 0) {
-    return Refuse("an annotation without whole quadrilaterals", dict);
+  const std::vector<HostQuad> quads = QuadsIn(HostDictGet(dict, SL_Atoms::QuadPoints_K));
+  if (quads.empty() && annot.m_kind == zqAnnotLink) return true;
+  if (!annot.SetQuadPointSize(std::max<uint32_t>(static_cast<uint32_t>(quads.size()), 1))) return false;
+  if (quads.empty()) {
+    const zqRect& all = annot.m_visRect;
+    return annot.SetQuadPoint(0, {all.top, all.left}, {all.top, all.right}, {all.bottom, all.left},
+                              {all.bottom, all.right});
   }
-  if (!annot.SetQuadPointSize(static_cast<uint32_t>(count / 8))) return false;
   zqOutline outline;
-  for (int32_t i = 0; i < count; i += 8) {
-    HostFixed n[8];
-    for (int32_t k = 0; k < 8; ++k) {
-      const std::optional<HostFixed> number = hostNumber(HostArrayGet(numbers, i + k));
-      if (!number) return Refuse("a quadrilateral of something else than numbers", dict);
-      n[k] = *number;
-    }
-    const HostQuad quad{{n[0], n[1]}, {n[2], n[3]}, {n[4], n[5]}, {n[6], n[7]}};
-    if (!annot.SetQuadPoint(static_cast<uint32_t>(i / 8), PDFtoCSC(quad.topLeft), PDFtoCSC(quad.topRight),
-                            PDFtoCSC(quad.bottomLeft), PDFtoCSC(quad.bottomRight))) {
-      return false;
-    }
+  for (uint32_t i = 0; i < quads.size(); ++i) {
+    const HostQuad& quad = quads[i];
+    annot.SetQuadPoint(i, PDFtoCSC(quad.topLeft), PDFtoCSC(quad.topRight), PDFtoCSC(quad.bottomLeft),
+                       PDFtoCSC(quad.bottomRight));
     outline += PDFtoCSC(quad);
   }
-  if (count > 0) annot.SetOutline(outline, zqPathBothClipped);
+  annot.SetOutline(outline, zqPathBothClipped);
   return true;
 }
 

@@ -150,16 +150,15 @@ bool PaintsOnlyTint(ObxObj form) {
 }  // namespace
 
 bool zqPDFData::Refuse(const char* reason, ObxObj object) {
-  m_refusal = "page " + std::to_string(m_page + 1) + ", object " + std::to_string(HostObjGetID(object)) +
-              ": " + reason;
+  m_refusal = "object " + std::to_string(HostObjGetID(object)) + ": " + reason;
   return false;
 }
 
 bool zqPDFData::Refuse(const char* reason, HostElem element) {
   HostRect box{};
   HostElemGetBBox(element, &box);
-  m_refusal = "page " + std::to_string(m_page + 1) + ", at " + std::to_string(box.left / kHostFixedOne) +
-              " " + std::to_string(box.bottom / kHostFixedOne) + ": " + reason;
+  m_refusal = "at " + std::to_string(box.left / kHostFixedOne) + " " +
+              std::to_string(box.bottom / kHostFixedOne) + ": " + reason;
   return false;
 }
 

@@ -215,7 +215,7 @@ class zqPDFData : public virtual zqPDFBase {
   void RemoveAddressLink(int32_t page, ObxObj annot);
   std::vector<std::pair<int32_t, ObxObj>> m_addressLinks;  ///< by page, the links of printed addresses
 
-  /// Why an object was refused last, and which one; for the log. Empty until one is.
+  /// Why an object of the page was refused, and which one. Empty until one is.
   std::string m_refusal;
   /// Keeps the reason and answers false. The object is named by its number, or by its place on the page.
   bool Refuse(const char* reason, ObxObj object);

@@ -10,8 +10,6 @@ inline NameAtom FF_K{"FindsFormFields"};
 inline NameAtom Fields_K{"Fields"};
 inline NameAtom Font_K{"Font"};
 inline NameAtom Kids_K{"Kids"};
-inline NameAtom Marked_K{"Marked"};
-inline NameAtom MarkInfo_K{"MarkInfo"};
 inline NameAtom Parent_K{"Parent"};
 inline NameAtom RecognitionReport_K{"RecognitionReport"};
 inline NameAtom Resources_K{"Resources"};

@@ -21,7 +21,7 @@ PICTURE = "", TEXT[1] + " 100 0 0 80 20 20 cm BI /W 2/H 2/BPC 8/CS/G/F/AHx ID 00
 SCAN = "", "300 0 0 200 0 0 cm BI /W 2/H 2/BPC 8/CS/G/F/AHx ID 00FF80C0> EI"
 BLANK = "", ""
 UNREADABLE = "/Filter/FlateDecode", "these bytes were never packed"
-OLD_TAGS = "/StructTreeRoot<</Type/StructTreeRoot/K<</S/P>>>>"
+OLD_TAGS = "/StructTreeRoot<</Type/StructTreeRoot/K<</S/P/Pg 3 0 R/K 0>>>>"
 SIGNED = "/AcroForm<</Fields[<</T(a)/Kids[<</FT/Sig/T(b)/V<</ByteRange[0 1 2 3]>>>>]>>]>>"
 
 

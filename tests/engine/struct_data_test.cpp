@@ -128,7 +128,8 @@ TEST_F(Engine, SaysWhatWentWrong) {
 }
 
 TEST_F(Engine, RefusesWhatItMayNotTag) {
-  const std::string tagged = "/MarkInfo << /Marked true >>", structured = "/StructTreeRoot 6 0 R";
+  const std::string said = "/MarkInfo << /Marked true >>", structured = "/StructTreeRoot 6 0 R",
+                    tagged = said + "/StructTreeRoot << /K << /S /P /Pg 4 0 R /K 0 >> >>";
   const struct {
     std::string catalog;
     uint32_t options;
@@ -142,6 +143,8 @@ TEST_F(Engine, RefusesWhatItMayNotTag) {
       {"", 0x9, zqModeFindFields, "", {0x3FFF5FF4, 0x3FFF5FF4, ~0u, ~0u, ~0u, 0}},
       {structured, 0, zqModeTag, "IDS_ERR_STRUCT_ALREADY.", {}},
       {tagged, 0x209, zqModeTag, "IDS_ERR_TAG_ALREADY.", {}},
+      {said, 0x209, zqModeTag, "", {0x3FFF1FF4, 0x3FFF5FF4, ~0u, ~0u, ~0u, 0}},
+      {said + structured, 0x209, zqModeTag, "", {0x3FFF1FF4, 0x3FFF5FF4, ~0u, ~0u, ~0u, 0}},
       {tagged, 0x20B, zqModeTag, "", {0x3FFF1FF4, 0x3FFF5FF4, ~0u, ~0u, ~0u, 0}},
   };
   for (const auto& c : cases) {

@@ -50,8 +50,8 @@ TEST(Type0Fonts, CodesOfMixedLengthReadThroughTheirCollection) {
                 folder.c_str());
   ASSERT_TRUE(file.font()) << file.err;
   EXPECT_EQ(file.read("A\x81\x40\x81\x41\x81\x42 \xA0\xA1\xA2!"), "0041 65E5 D842DFB7 672C 0020 FFFD 0021");
-  EXPECT_EQ(file.read("A\x81"), "0041") << "half a code is no code";
-  EXPECT_EQ(file.read("\xA0"), "FFFD") << "a long code may be cut short by the end";
+  EXPECT_EQ(file.read("A\x81"), "0041 FFFD") << "a code may be cut short by the end";
+  EXPECT_EQ(file.read("\xA0"), "FFFD");
   EXPECT_EQ(file.advance(' ').first, 250);
   EXPECT_EQ(file.advance('A').first, 500);
   EXPECT_EQ(file.advance(0x8140).first, 1000);

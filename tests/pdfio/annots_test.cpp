@@ -48,6 +48,7 @@ TEST(Widgets, AreWhatTheirFieldMakesThem) {
 
 TEST(Annotations, CoverWhatTheirQuadrilateralsSay) {
   const std::string quad = "72 720 144 720 72 700 144 700.5 ";
+  constexpr const char* kWhole = "1: 618 882 618 1182, 618 882 618 1182";
   const struct {
     VylCntType kind;
     std::string entries;
@@ -57,9 +58,10 @@ TEST(Annotations, CoverWhatTheirQuadrilateralsSay) {
       {VylCntLink, "/QuadPoints []", "0: 600 900 600 1200, 600 900 600 1200"},
       {VylCntLink, "/QuadPoints [" + quad + "]", "1: 600 900 600 1200, 600 767 600 1200"},
       {VylCntMarkup, "/QuadPoints [" + quad + quad + "]", "2: 618 882 618 1182, 600 767 600 1200"},
-      {VylCntMarkup, "/QuadPoints [" + quad + "1 2 3 4]", "refused"},
-      {VylCntMarkup, "", "refused"},
-      {VylCntStrikeOut, "/QuadPoints [1 2 3 4 5 6 7 /Eight]", "refused"},
+      {VylCntMarkup, "/QuadPoints [" + quad + "1 2 3 4]", kWhole},
+      {VylCntMarkup, "", kWhole},
+      {VylCntStrikeOut, "/QuadPoints [1 2 3 4 5 6 7 /Eight]", kWhole},
+      {VylCntLink, "/QuadPoints [1 2 3 4]", "0: 600 900 600 1200, 600 900 600 1200"},
       {VylCntCaret, "", "0: 618 882 618 1182, 618 882 618 1182"},
   };
   for (const auto& c : cases) {
@@ -75,7 +77,7 @@ TEST(Annotations, CoverWhatTheirQuadrilateralsSay) {
               text(annot->OwnOutline().GetRect());
     }
     EXPECT_EQ(found, c.expected) << c.kind << c.entries;
-    EXPECT_EQ(page.m_refusal.starts_with("page 1, object 4: "), !annot) << page.m_refusal;
+    EXPECT_EQ(page.m_refusal.starts_with("object 4: "), !annot) << page.m_refusal;
   }
 }
 

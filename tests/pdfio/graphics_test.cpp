@@ -179,7 +179,7 @@ TEST(Images, AndFormsKnowWhatTheyAre) {
   EXPECT_TRUE(b->m_ocFromObject);
   EXPECT_TRUE(static_cast<zqFormXObj&>(*form).m_hasStructParents);
   EXPECT_EQ(page.object(3), nullptr);
-  EXPECT_EQ(page.m_refusal, "page 1, at 0 0: an image without width or height");
+  EXPECT_EQ(page.m_refusal, "at 0 0: an image without width or height");
 }
 
 // A program that lets shine through what lies below a box draws it as a form.

@@ -19,7 +19,8 @@ using Texts = std::vector<std::string>;
 const std::string kPicture =
     kWords + "q 100 0 0 80 20 20 cm BI /W 2 /H 2 /BPC 8 /CS /G /F /AHx ID 00FF80C0> EI Q";
 const std::string kForeignTags =
-    "/MarkInfo << /Marked true >> /StructTreeRoot << /Type /StructTreeRoot /K << /S /P >> >>";
+    "/MarkInfo << /Marked true >> /StructTreeRoot << /Type /StructTreeRoot "
+    "/K << /S /P /Pg 3 0 R /K 0 >> >>";
 
 const std::string kBlanks =
     "BT /F1 12 Tf 20 150 Td (Name:) Tj 0 -40 Td (Town:) Tj ET 0.5 w 60 148 m 250 148 l S 60 108 m 250 108 l "

@@ -37,7 +37,7 @@ struct Shown {
   OpenDocument document;
 };
 
-const std::string kTagged = "/MarkInfo << /Marked true >> ";
+const std::string kTagged = "/MarkInfo << /Marked true >> /StructTreeRoot << /K << /S /P /K 0 >> >> ";
 const std::string kFonts = "/Resources << /Font << >> >>";
 
 std::vector<std::string> withForm(const std::string& fields, std::vector<std::string> more) {
@@ -69,6 +69,7 @@ TEST_F(Menus, AreEnabledByWhatTheDocumentHolds) {
   } cases[] = {
       {"no fonts", onePage(), "ynn"},
       {"fonts of the page tree", inherited, "yyn"},
+      {"marked without tags", onePage("/MarkInfo << /Marked true >>", kFonts), "yyn"},
       {"marked by a name", onePage("/MarkInfo << /Marked /true >>", kFonts), "yyn"},
       {"one field with two kids", withForm("4 0 R", {twoKids, kid, kid}), "nyn"},
       {"a field that stands alone", withForm("4 0 R 7 0 R", {twoKids, kid, kid, "<< /T (b) >>"}), "nyy"},

@@ -97,11 +97,6 @@ void followTags(HostDoc doc) {
                       headless::directName(doc, "/S"));
 }
 
-bool hasStructure(HostDoc doc) {
-  const ObxObj kids = headless::dictGet(structureRoot(doc), headless::atom("K"));
-  return headless::kindOf(kids) == kHostArray ? headless::lengthOf(kids) > 0 : kids.a != 0;
-}
-
 Coverage coverageOf(HostDoc doc) {
   using namespace headless;
   const HostAtom pageKey = atom("Pg"), kidsKey = atom("K"), mcidKey = atom("MCID"), objectKey = atom("Obj");

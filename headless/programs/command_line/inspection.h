@@ -31,9 +31,6 @@ bool hasFields(HostDoc);
 /// Has the tab key go through all pages by their tags.
 void followTags(HostDoc);
 
-/// Whether there is a structure tree with anything in it, marked as tags or not.
-bool hasStructure(HostDoc);
-
 /// How much of a tagged document reaches somebody who listens. Pages are counted from 1, and each is in one
 /// list at most.
 struct Coverage {

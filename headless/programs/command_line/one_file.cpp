@@ -131,7 +131,8 @@ class FileJob {
     fitAllocatorTo(shown.doc->pages.size());
     const Signing signing = signingOf(shown.doc);
     const std::string item = itemFor(request_, shown.doc, signing);
-    const bool wasTagged = headless::isTagged(shown.doc), hadStructure = hasStructure(shown.doc);
+    const bool wasTagged = headless::isTagged(shown.doc), saidSo = headless::saysTagged(shown.doc),
+               hadTags = headless::hasTags(shown.doc);
     Damage damage = damageOf(shown.doc);
     command(shown.doc, item, batch);
     if (item != request_.item) followTags(shown.doc);
@@ -139,9 +140,9 @@ class FileJob {
     damage = std::max(damage, damageOf(shown.doc));
     if (damage == Damage::guessed)
       throw FileError("it is so damaged that readers show it differently; repair it, and look at it first");
-    if (!wasTagged && headless::isTagged(shown.doc)) {
+    if (!wasTagged && (headless::isTagged(shown.doc) || (!saidSo && headless::saysTagged(shown.doc)))) {
       inspectTags(shown.doc, damage);
-      if (hadStructure) heard_.remarks.push_back("The tags that the file had were replaced.");
+      if (hadTags) heard_.remarks.push_back("The tags that the file had were replaced.");
     }
     if (damage == Damage::repaired)
       heard_.remarks.push_back(

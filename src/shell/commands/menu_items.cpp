@@ -4,6 +4,7 @@
 #include "host/object_read.h"
 #include "host/page_holder.h"
 #include "host/tables.h"
+#include "host/tagged.h"
 #include "host/tools.h"
 #include "host/viewer.h"
 #include "shell/commands/menus.h"
@@ -60,11 +61,7 @@ bool get(ObxObj dict, HostAtom key, HostObjKind kind, ObxObj* out) {
   return hostIs(*out, kind);
 }
 
-bool isTagged(HostDoc document) {
-  ObxObj info, marked;
-  return get(catalogue(document), MarkInfo_K, kHostDict, &info) &&
-         get(info, Marked_K, kHostBoolean, &marked) && HostObjGetBoolean(marked) != 0;
-}
+bool isTagged(HostDoc document) { return hostSaysTagged(document) && hostHasTags(document); }
 
 // The host asks whenever it draws a menu, and files may hold trees without an end.
 constexpr int kMostFields = 100, kMostPages = 100, kMostDepth = 100, kMostVisits = 10000;
