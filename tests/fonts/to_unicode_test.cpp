@@ -227,6 +227,25 @@ TEST(ToUnicode, TheNameOfALigatureTellsTheLettersThatItsMapLacks) {
   EXPECT_EQ(file.read("ABCDE"), "00540068 006600660069 0066 00660074 0069") << "what else a map says holds";
 }
 
+// Some programs find no text for the blank, and name it after the code that it happens to have.
+TEST(ToUnicode, TheOneTextThatIsMissingIsTheBlank) {
+  const std::string found = "3 beginbfchar <41> <0063> <42> <0061> <43> <0074> endbfchar";
+  for (const auto& [map, text] :
+       {std::pair{found + " 1 beginbfchar <44> <0000> endbfchar", "0063 0061 0074 0020"},
+        {found + " 2 beginbfchar <44> <0000> <45> <0020> endbfchar", "0063 0061 0074 0044"},
+        {std::string("2 beginbfchar <41> <0041> <44> <0000> endbfchar"), "0041 0042 0043 0044"}}) {
+    FontFile file(
+        {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 1 1]>> /FirstChar 65 /LastChar 69 "
+         "/Widths[5 5 5 5 5] /Encoding/WinAnsiEncoding /ToUnicode 3 0 R>>",
+         FontFile::stream(map)});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read("ABCD"), text) << map;
+    ASSERT_TRUE(WriteToUni(file.font(), file.library));
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read("ABCD"), text) << map;
+  }
+}
+
 // Word processors tell their places in the font alone.
 TEST(ToUnicode, SignsOfSymbolFontsAreHeard) {
   struct Case {

@@ -30,8 +30,8 @@ inline bool IsOfOneLanguage(zqScript script) { return script <= zqScript::kHangu
 std::string_view LanguageOfAlphabet(std::wstring_view text);
 
 /// The language whose commonest words a text has, for texts that no dictionary knows; empty when there are
-/// too few.
-std::string_view LanguageOfCommonWords(std::wstring_view text);
+/// too few. One that is likely needs less proof.
+std::string_view LanguageOfCommonWords(std::wstring_view text, std::string_view likely = {});
 
 /// Whether a text that was taken for one language is in it, though the text around it is in another. A short
 /// one that has words of both, or words that are in any dictionary, is in that of the text around it.

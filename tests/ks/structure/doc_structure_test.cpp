@@ -2509,6 +2509,28 @@ TEST_F(DocStructure, OneEnglishLineMakesNoEnglishDocument) {
   EXPECT_STREQ(session->m_doc.m_language, "en");  // numbers and names have no vote
 }
 
+struct ProseCase {
+  const char *prose, *others, *expected;
+};
+class Prose : public DocStructure, public testing::WithParamInterface<ProseCase> {};
+
+/// Lists, code and names hide it, but have its commonest words among them.
+TEST_P(Prose, TellsTheLanguageOfItsDocument) {
+  std::string text = GetParam().others;
+  for (int i = 0; i < 200; ++i) text += std::string(" call") + char('a' + i % 26) + "fetch";
+  Add("", {.lines = 40}).m_unicode = FromUTF8(text.c_str());
+  Add("text", {.lines = 4});
+  Last().SetLangStr(GetParam().prose, false);
+  ASSERT_TRUE(zqFindDocLanguage(0, 0).Process(root.get()));
+  EXPECT_STREQ(session->m_doc.m_language, GetParam().expected);
+}
+INSTANTIATE_TEST_SUITE_P(Documents, Prose,
+                         testing::Values(ProseCase{"nl", "de het een van en in dat is op te", "nl"},
+                                         ProseCase{"nl", "de het een van", ""},
+                                         ProseCase{"en", "de het een van en in dat is op te", ""},
+                                         ProseCase{"", "de het een van en in dat is op te zijn met voor niet",
+                                                   "nl"}));
+
 struct LanguageCase {
   const char *named, *text, *own, *title, *expected;
   int lines = 1;  ///< of titles

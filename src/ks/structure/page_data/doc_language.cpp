@@ -99,9 +99,13 @@ bool zqFindDocLanguage::Process(zqCSO* document) {
 
   // Texts without a language of their own are looked at as one, as each may be too short. Against what the
   // document says they are no proof.
-  const std::string spoken =
-      CommonestLanguage(texts, std::string(named.length() == 0 ? LanguageOfCommonWords(withoutLanguage) : ""),
-                        [](const std::string&) { return true; });
+  std::string ofOthers;
+  if (named.length() == 0) {
+    const std::string likely =
+        CommonestLanguage(texts, {}, [](const std::string& language) { return !language.empty(); });
+    ofOthers = LanguageOfCommonWords(withoutLanguage, likely);
+  }
+  const std::string spoken = CommonestLanguage(texts, ofOthers, [](const std::string&) { return true; });
   if (named.length() == 0 && m_paragraphData != nullptr) named = spoken.c_str();
   const std::string declared(View(named));
   const bool isMisnamed = !spoken.empty() && !IsSameLanguage(spoken, declared) && IsKnownLanguage(declared);
