@@ -161,7 +161,10 @@ TEST(NewCodes, EveryKindOfFontCanHaveABlank) {
   };
   const Case cases[] = {
       {{font("Type1", 65, 26, "/Encoding/StandardEncoding")}, 31, "\37A"},
-      {{font("TrueType", 65, 26, "/Encoding/WinAnsiEncoding")}, 31, "\37A"},
+      {{font("TrueType", 65, 26, "/Encoding/WinAnsiEncoding")},
+       0x81,
+       "\x81"
+       "A"},
       // Not that of the letter that it shows, which some viewers would pass over.
       {{embedded, FontFile::stream("a program")}, 91, "[A", 0},
       {{"<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[.01 0 0 .01 0 0] /CharProcs<</A 3 0 R>> /FirstChar "
@@ -216,16 +219,26 @@ TEST(NewCodes, ABlankSharesNoNumberWithALetter) {
 
 // Texts use more of a font that is not embedded than its list of widths tells.
 TEST(NewCodes, ABlankTakesNoLetterOfAFontThatIsNotEmbedded) {
-  for (const char* const subtype : {"Type1", "TrueType"}) {
-    SCOPED_TRACE(subtype);
-    FontFile file({"<</Subtype/" + std::string(subtype) +
-                   "/BaseFont/Thing /FontDescriptor<</FontBBox[0 0 900 900] /MissingWidth 750>> "
-                   "/FirstChar 34 /LastChar 34 /Widths[278] /Encoding/WinAnsiEncoding>>"});
-    ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' ', 65), 31);
-    EXPECT_EQ(file.entry("/FirstChar"), "31");
-    EXPECT_EQ(file.entry("/Widths"), "[ 278 750 750 278 ]");
+  FontFile file(
+      {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 900 900] /MissingWidth 750>> "
+       "/FirstChar 34 /LastChar 34 /Widths[278] /Encoding/WinAnsiEncoding>>"});
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_EQ(InsertBlankCode(file.font(), file.library, ' ', 65), 31);
+  EXPECT_EQ(file.entry("/FirstChar"), "31");
+  EXPECT_EQ(file.entry("/Widths"), "[ 278 750 750 278 ]");
+}
+
+// Only a program can tell what a name means there, so accessible documents have none.
+TEST(NewCodes, ATrueTypeFontThatIsNotEmbeddedNamesNoGlyphs) {
+  FontFile file({font("TrueType", 65, 26, "/Encoding/WinAnsiEncoding")});
+  _t_FTFontData* const made = file.font();
+  ASSERT_TRUE(made) << file.err;
+  for (const std::uint16_t value : {'\n', '\t'}) {
+    const std::uint16_t code = InsertBlankCode(made, file.library, value, 'A');
+    EXPECT_EQ(file.read(std::string(1, static_cast<char>(code))), value == '\n' ? "000A" : "0009");
   }
+  EXPECT_EQ(file.entry("/Encoding"), "/WinAnsiEncoding");
+  EXPECT_EQ(file.read("A"), "0041");
 }
 
 // Readers guess the text of such glyphs from numbers, as long as all names have one and stand in one row.
