@@ -1,3 +1,6 @@
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <cstdio>
 #include <optional>
 
@@ -29,9 +32,18 @@ int run(const Request& request, Terminal& terminal) {
   return outcome == Outcome::failed ? kFailed : outcome == Outcome::incomplete ? kIncomplete : kDone;
 }
 
+/// Whoever starts the program may have closed the standard channels. Other files would get their numbers
+/// then, and messages would be written into these.
+void openStandardChannels() {
+  int channel = 0;
+  while (channel >= 0 && channel <= STDERR_FILENO) channel = ::open("/dev/null", O_RDWR);
+  if (channel >= 0) ::close(channel);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
+  openStandardChannels();
   ::signal(SIGPIPE, SIG_IGN);
   ::signal(SIGXFSZ, SIG_IGN);  // an error of the write, like a full disk
   ::signal(SIGCHLD, SIG_DFL);  // whoever started the program may ignore it; workers could not be waited for

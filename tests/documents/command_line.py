@@ -113,6 +113,13 @@ class CommandLine(unittest.TestCase):
         self.assertEqual(self.run_host("tag", "in.pdf", "--force")[0], 0)
         self.assertIn("exists already; --force replaces it", self.run_host("tag", "in.pdf")[1])
 
+    def test_a_batch_without_standard_channels_loses_no_file(self):
+        for name in "abc":
+            self.put(f"{name}.pdf", pdf(TEXT))
+        done = subprocess.run(["sh", "-c", 'exec "$@" 0<&- 1>&- 2>&-', "sh", HOST, "tag", "a.pdf", "b.pdf", "c.pdf"], cwd=self.folder)
+        self.assertEqual(done.returncode, 0)
+        self.assertEqual(len(list(self.folder.glob("?-tagged.pdf"))), 3)
+
     def test_a_packed_table_of_objects_has_fields_that_all_readers_take(self):
         self.put("plain.pdf", pdf(TEXT))
         subprocess.run(["qpdf", "--object-streams=generate", "plain.pdf", "in.pdf"], cwd=self.folder, check=True)
