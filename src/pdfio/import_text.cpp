@@ -324,6 +324,8 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
   bool read = true;
   const auto translate = [&] {
     const bool pictures = IsWingdings(font);
+    const zqRecognitionMode mode = m_session != nullptr ? m_session->m_process.m_mode : zqModeTag;
+    const bool wantsFields = mode == zqModeFindFields || mode == zqModeOrderFields;
     while (length > 0) {
       uint16_t code = 0, values[8] = {};
       int32_t numCodes = 0, count = 0;
@@ -331,12 +333,10 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
       read = used > 0 && numCodes > 0 &&
              CharCodeToUnicode(font.program, m_fontData, &code, numCodes, values, 8, &count) == numCodes;
       if (!read) return;
-      if (count == 1 && (pictures || IsStandInForWingdings(font, values[0]))) {
-        const zqRecognitionMode mode = m_session != nullptr ? m_session->m_process.m_mode : zqModeTag;
+      if (count == 1 && (pictures || IsStandInForWingdings(font, values[0]) ||
+                         (wantsFields && IsBoxWithoutName(font, values[0])))) {
         if (std::iswspace(values[0]) == 0)  // their blanks part words like any others
-          values[0] = mode == zqModeFindFields || mode == zqModeOrderFields
-                          ? BoxOfWingdings(font, code, used, values[0])
-                          : 0x2022;
+          values[0] = wantsFields ? BoxOfWingdings(font, code, used, values[0]) : 0x2022;
       } else if (count == 1) {
         for (int32_t i = 0; i < zqSpecialCount; ++i) {
           uint16_t special = 0;

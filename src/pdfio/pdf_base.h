@@ -62,6 +62,8 @@ class zqPDFBase {
   /// A picture in another font. Office programs that miss a font of pictures take their own signs, among
   /// letters and mathematics, and publish them by their places in the font that is missing.
   static bool IsStandInForWingdings(const zqFontAttrsStruct& font, uint16_t character);
+  /// One of the hollow boxes, in a font whose name does not tell that it has pictures.
+  static bool IsBoxWithoutName(const zqFontAttrsStruct& font, uint16_t character);
   /// Whether codes can be added to the font, going by the dictionary that write-back edits, or by the page's
   /// own.
   static bool CanModifyFont(const zqFontAttrsStruct& font, bool edited);

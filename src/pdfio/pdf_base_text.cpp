@@ -124,6 +124,11 @@ std::string PlainNameOf(const zqFontAttrsStruct& font) {
   return name;
 }
 
+/// Some programs number their fonts instead, and keep the places of signs: most of those are of Wingdings.
+bool IsNameless(const zqFontAttrsStruct& font) {
+  return std::string_view(hostAtomText(font.host.name)).starts_with("CIDFont+");
+}
+
 }  // namespace
 
 bool zqPDFBase::UniStringToObj(const zqTmpStr<wchar_t>& text, ObxObj& out) const {
@@ -172,8 +177,14 @@ uint16_t zqPDFBase::BoxOfWingdings(const zqFontAttrsStruct& font, uint16_t code,
   };
   if (isHollow(character)) return character;
   // Without a text of its own, a code is the sign's place in the font.
-  const uint16_t sign = bytes == 1 ? TextOfSign(PlainNameOf(font), kFirstPlace | code) : 0;
+  const uint16_t sign = IsNameless(font) ? TextOfSign("Wingdings", character)
+                        : bytes == 1     ? TextOfSign(PlainNameOf(font), kFirstPlace | code)
+                                         : uint16_t{0};
   return sign != 0 && isHollow(sign) ? sign : 0xFFFD;
+}
+
+bool zqPDFBase::IsBoxWithoutName(const zqFontAttrsStruct& font, uint16_t character) {
+  return IsNameless(font) && BoxOfWingdings(font, 0, 0, character) != 0xFFFD;
 }
 
 bool zqPDFBase::IsStandInForWingdings(const zqFontAttrsStruct& font, uint16_t character) {

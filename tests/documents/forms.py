@@ -188,6 +188,13 @@ FORMS = {
                  "/Resources<</Font<</F 5 0 R/W<</Type/Font/Subtype/TrueType/BaseFont/Wingdings/FirstChar 32/LastChar 255/Widths 6 0 R/Encoding/WinAnsiEncoding>>>>>>",
                  objects=["[" + "890 " * 224 + "]"]),
         [("Sail", None, {"/FT": "/Btn"}), ("Motor", None, {"/FT": "/Btn"})]),
+    "boxes_of_a_font_without_a_name": (
+        document("".join(f"BT /W 12 Tf 80 {y} Td <{code}> Tj ET\n" + text(96, y, word) for y, code, word in ((670, "0001", "Sail"), (640, "0002", "Motor"))),
+                 "/Resources<</Font<</F 5 0 R/W<</Type/Font/Subtype/Type0/BaseFont/CIDFont+F3/Encoding/Identity-H/ToUnicode 6 0 R/DescendantFonts[<</Type/Font"
+                 "/Subtype/CIDFontType2/BaseFont/CIDFont+F3/DW 890/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+                 "/FontDescriptor<</FontName/CIDFont+F3/Flags 4/FontBBox[0 0 900 900]>>>>]>>>>>>",
+                 objects=["<</Length 55>>stream\n2 beginbfchar <0001> <F071> <0002> <F046> endbfchar    \nendstream"]),
+        [("Sail", None, {"/FT": "/Btn"})]),
     "amounts": (  # with their currency, with their cents, and with a stroke for them
         document(text(72, 703, "Rent") + box(200, 698, 100, 18) + text(204, 703, "$", 10) + text(72, 663, "Fare") + box(200, 658, 100, 18) + text(282, 663, ".00", 10)
                  + text(72, 623, "Total") + line(200, 620, 300, 620) + line(280, 620, 280, 634)),
