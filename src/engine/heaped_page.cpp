@@ -4,25 +4,48 @@
 #include "model/annot.h"
 #include "model/obj_iter.h"
 
-bool zqIsHeaped(zqCSO& page) {
-  // The fullest maps and posters have fewer than 100,000 pairs, and the longest forms some hundred fields.
-  constexpr size_t kMostPairs = 2'000'000, kMostFields = 5'000;
-  std::vector<const zqRect*> places;
-  size_t fields = 0;
-  zqObjBag_It<zqCSO> leaves(page, zqAnyLeaf);
-  while (zqCSO* leaf = leaves++) {
-    if (!leaf->IsOfType(zqTypeAnnot)) {
-      if (leaf->m_visRect.IsValid()) places.push_back(&leaf->m_visRect);
-    } else if (static_cast<zqAnnot*>(leaf)->IsWidget() && ++fields > kMostFields) {
-      return true;
-    }
-  }
-  if (places.size() * places.size() / 2 <= kMostPairs) return false;
+namespace {
+
+constexpr size_t kMostPairs = 2'000'000;
+/// Also the paths of which the host tells no more than their place.
+constexpr uint32_t kDrawings = zqAnyDrawing | zqTypeOther;
+
+/// How often one of the objects touches one of the others, as far as it has to be known.
+size_t CountPairs(const std::vector<zqCSO*>& objects, const std::vector<zqCSO*>& others) {
+  if (objects.size() * others.size() <= kMostPairs) return 0;
   zqRectIndex index;
+  int32_t number = 0;
+  for (const zqCSO* other : others)
+    if (other->m_visRect.IsValid()) index.Add(number++, other->m_visRect);
   size_t pairs = 0;
-  for (size_t i = 0; i < places.size() && pairs <= kMostPairs; ++i) {
-    pairs += index.Near(*places[i]).size();
-    index.Add(static_cast<int32_t>(i), *places[i]);
+  for (const zqCSO* object : objects) {
+    if (pairs / 2 > kMostPairs) break;
+    if (object->m_visRect.IsValid()) pairs += index.Near(object->m_visRect).size();
   }
-  return pairs > kMostPairs;
+  return pairs;
+}
+
+std::vector<zqCSO*> LeavesOf(zqCSO& page, uint32_t types) {
+  std::vector<zqCSO*> found;
+  zqObjBag_It<zqCSO> leaves(page, types);
+  while (zqCSO* leaf = leaves++) found.push_back(leaf);
+  return found;
+}
+
+}  // namespace
+
+bool zqAreHeaped(const std::vector<zqCSO*>& drawings) {
+  return CountPairs(drawings, drawings) / 2 > kMostPairs;
+}
+
+bool zqHasHeapedDrawings(zqCSO& page) { return zqAreHeaped(LeavesOf(page, kDrawings)); }
+
+bool zqHasHeapedText(zqCSO& page) {
+  constexpr int kMostFields = 5'000;  // the longest forms have some hundred
+  int fields = 0;
+  for (const zqCSO* annot : LeavesOf(page, zqTypeAnnot))
+    fields += static_cast<const zqAnnot*>(annot)->IsWidget();
+  const std::vector<zqCSO*> texts = LeavesOf(page, zqTypeTextRun);
+  return fields > kMostFields ||
+         CountPairs(texts, texts) / 2 + CountPairs(LeavesOf(page, kDrawings), texts) > kMostPairs;
 }

@@ -65,11 +65,13 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
     SetStatus(zqStateLoadFailed, true);
     return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_STRUCTURE"), label);
   }
-  if (zqIsHeaped(*page)) {
+  if (zqHasHeapedText(*page)) {
     SetStatus(zqStateLoadFailed, true);
     const std::string detail = std::string(label) + ": far more in one place than pages that people read";
     return SetError(error, errCode("IDS_ERR_IMPORT_PAGE_CONTENTS"), detail.c_str());
   }
+  // Its drawings become one, and the text is read.
+  difficult |= zqHasHeapedDrawings(*page);
   SetAnnotationHierarchy(true);
 
   if ((m_window->m_properties & zqPagePartlyLoaded) != 0) NoteFailedPage(index);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "bridge/annot_helpers.h"
 #include "bridge/kvl_server.h"
 #include "bridge/tab_order.h"
 #include "engine/struct_data.h"
@@ -26,6 +27,18 @@ constexpr uint32_t kAnyTablePart = zqTypeTable | zqTypeTableRow | zqTypeTableCel
 
 /// The structure element of the table found last. Callers hold on to this place.
 ObxObj g_table;
+
+/// Whether a page has fields. One without is not read to put them into order, however long it is.
+bool HasWidgets(HostDoc document, int32_t index) {
+  const CSmartPDPage page(HostDocAcquirePage(document, index));
+  const ObxObj annots = HostDictGet(HostPageGetObj(page.page), SL_Atoms::Annots_K);
+  const int32_t count = HostObjGetType(annots) == kHostArray ? HostArrayGetLength(annots) : 0;
+  for (int32_t i = 0; i < count; ++i) {
+    const ObxObj annot = HostArrayGet(annots, i);
+    if (ObxObjIsValidAnnot(annot) && ObxAnnotGetType(annot) == SL_Atoms::Widget_K) return true;
+  }
+  return false;
+}
 
 /// Which font suits the fields of a page, from the script of its text.
 zqTextFontType FontType(zqPage& page) {
@@ -163,6 +176,7 @@ bool zqStructData::RunForm(HostDoc document, int32_t page, const HostRect* area,
         m_firstPage = page >= 0 ? page : 0;
         m_lastPage = page >= 0 ? page : HostDocGetPageCount(m_doc) - 1;
         for (int32_t index = m_firstPage; index <= m_lastPage; ++index) {
+          if (pass == zqPassFormOrder && !HasWidgets(m_doc, index)) continue;
           zqPage* tree = nullptr;
           const bool passed = InitializePagePass(tree, index, error) &&
                               SetAnnotationBounds(area, annotation, error) && PerformPass(error, tree, pass);

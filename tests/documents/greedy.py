@@ -73,7 +73,12 @@ CASES = {  # the file, what is said of it, and the exit code
     "many pictures over each other": (
         pdf("q 300 0 0 200 0 0 cm /I Do Q " * 5000,
             "<</Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Length 1>>\nstream\nA\nendstream",
-            resources="/XObject<</I 8 0 R>>"), *PAGE_LEFT),
+            resources="/XObject<</I 8 0 R>>"), *WHOLE),
+    "many texts under many lines": (
+        pdf("".join(f"BT /F1 9 Tf {i * 7 % 250} {i * 13 % 90} Td (word) Tj ET {i * 31 % 300} {i * 17 % 90} m 150 50 l S " for i in range(9000))),
+        *PAGE_LEFT),
+    "a chart of thousands of curves": (
+        pdf("".join(f"10 {i * 7 % 60 + 10} m {i * 31 % 90 + 50} {i * 17 % 80 + 5} l 290 {i * 13 % 60 + 10} l S " for i in range(3000))), *WHOLE),
     "more fields than a form can have": (
         pdf("", annotations="".join(f"<</Subtype/Widget/FT/Tx/T(f{i})/Rect[{i % 50 * 5} {i // 50 * .4} {i % 50 * 5 + 4} {i // 50 * .4 + 2}]>>"
                                     for i in range(20000))), *PAGE_LEFT),

@@ -1,5 +1,6 @@
 #include "ks/cleanup/finish/order_annotations.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <optional>
 
@@ -8,8 +9,6 @@
 #include "model/annot.h"
 
 namespace {
-
-constexpr uint16_t kPlaced = 0;  ///< a bit of an annotation's scratch word
 
 /// On which sides the label of a widget usually stands; none for what keeps its place.
 uint32_t LabelSides(zqAnnotKind kind) {
@@ -24,14 +23,6 @@ uint32_t LabelSides(zqAnnotKind kind) {
     default:
       return zqDirNone;
   }
-}
-
-std::vector<zqCSO*> CandidatesIn(zqCSO& region) {
-  std::vector<zqCSO*> candidates = zqCollect(region, zqLinesAndAnnots, zqBesideText);
-  std::erase_if(candidates, [](const zqCSO* object) {
-    return object->IsOfType(zqTypeAnnot) && !object->TempBool(kPlaced);
-  });
-  return candidates;
 }
 
 /// For a note: the last of the candidates that it reaches down to, and of those side by side the nearest.
@@ -101,28 +92,30 @@ zqOrderAnnotations::zqOrderAnnotations(uint32_t onMask, uint32_t exceptMask) : z
 }
 
 bool zqOrderAnnotations::Process(zqCSO* region) {
-  const std::vector<zqCSO*> annots = zqCollect(*region, zqTypeAnnot, zqTypeArtifact | zqTypeTable);
-  for (zqCSO* annot : annots) annot->SetTempBool(false, kPlaced);
-  for (zqCSO* object : annots) {
+  // What an annotation may stand beside: lines, and annotations that have their places.
+  std::vector<zqCSO*> candidates = zqCollect(*region, zqTypeTextLine, zqBesideText);
+  for (zqCSO* object : zqCollect(*region, zqTypeAnnot, zqTypeArtifact | zqTypeTable)) {
     if (!Ping()) return SetError(zqStatusCancelled);
     auto* const annot = static_cast<zqAnnot*>(object);
     if (annot->m_kind == zqAnnotUnderline || annot->m_kind == zqAnnotStrikeOut) {
       if (!zqCSO::Delete(annot, true)) return false;
     } else {
-      if (!PlaceNearClosestObject(annot, region)) return false;
-      annot->SetTempBool(true, kPlaced);
+      if (!PlaceNearClosestObject(annot, candidates)) return false;
+      if (annot->GetMy(zqBesideText) != nullptr) continue;
+      const auto stands = [annot](const zqCSO* other) { return other->Compare(*annot) < 0; };
+      candidates.insert(std::partition_point(candidates.begin(), candidates.end(), stands), annot);
     }
   }
   return true;
 }
 
-bool zqOrderAnnotations::PlaceNearClosestObject(zqAnnot* annot, zqCSO* region) {
+bool zqOrderAnnotations::PlaceNearClosestObject(zqAnnot* annot, const std::vector<zqCSO*>& candidates) {
   const zqRect& place = annot->m_visRect;
   Neighbour near;
   if (annot->m_kind == zqAnnotText) {
-    near.object = GetClosestObject(place, CandidatesIn(*region));
+    near.object = GetClosestObject(place, candidates);
   } else if (LabelSides(annot->m_kind) != zqDirNone) {
-    near = LabelOf(*annot, CandidatesIn(*region));
+    near = LabelOf(*annot, candidates);
   }
   if (near.object == nullptr) return true;
   const bool follows = near.side == zqDirTop || near.side == zqDirLeft;

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "engine/ks.h"
 
 class zqAnnot;
@@ -12,6 +14,6 @@ class zqOrderAnnotations : public zqKS {
   const char* Name() override { return "Order Annotations"; }
   bool Process(zqCSO* region) override;
 
-  /// Beside a text line of the region, or beside an annotation that has its place already.
-  static bool PlaceNearClosestObject(zqAnnot* annot, zqCSO* region);
+  /// Beside one of these, which come in the order of reading.
+  static bool PlaceNearClosestObject(zqAnnot* annot, const std::vector<zqCSO*>& candidates);
 };

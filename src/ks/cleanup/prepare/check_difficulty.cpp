@@ -6,6 +6,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "engine/heaped_page.h"
 #include "foundation/ping.h"
 #include "foundation/rect_index.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
@@ -108,7 +109,8 @@ bool zqCheckDifficulty::Process(zqCSO* page) {
   if (IsStrict()) return CreateFigure(page, nullptr);
   if (!CreateGraphic(page, nullptr)) return false;
   // Such a page was spared this source, and is as easy as any now.
-  const bool easy = (window->m_properties & (zqPageDifficult | zqPageGraphicsMoved)) == 0;
+  const bool easy =
+      (window->m_properties & (zqPageDifficult | zqPageGraphicsMoved)) == 0 && !zqHasHeapedDrawings(*page);
   return !sinceLoaded || !easy || zqBreakUpObjects(0, 0).Process(page);
 }
 
@@ -239,18 +241,21 @@ bool zqCheckDifficulty::CreateGraphic(zqCSO* page, const zqRect* area) {
 bool zqCheckDifficulty::PutDrawingsTogether(zqCSO& page, std::vector<zqCSO*>& graphics, bool& easy) {
   constexpr int32_t kSmallestPicture = zqUnitsPerInch / 2;  // what is smaller decorates the text
   const std::vector<zqCSO*> asPainted = graphics;
-  const auto others = std::stable_partition(graphics.begin(), graphics.end(), [](const zqCSO* object) {
-    return object->IsOfType(kComplex) ||
+  std::vector<zqCSO*> plain = graphics;
+  std::erase_if(plain, [](const zqCSO* object) { return object->IsOfType(kComplex); });
+  const bool heaped = zqAreHeaped(plain);
+  const auto others = std::stable_partition(graphics.begin(), graphics.end(), [&](const zqCSO* object) {
+    return heaped || object->IsOfType(kComplex) ||
            (object->IsOfType(zqTypeOther) && object->m_contentKind == VylCntComplexPath);
   });
   const std::vector<zqCSO*> strokes(graphics.begin(), others);
   easy = graphics.end() - others <= Limit("Maximum Total Graphic Objects", kMostInAll);
   if (easy) graphics.erase(others, graphics.end());
-  std::erase_if(graphics, [](const zqCSO* object) {
-    return object->IsOfType(zqTypeImage) && ShorterSide(object->m_visRect) >= kSmallestPicture;
+  std::erase_if(graphics, [&](const zqCSO* object) {
+    return !heaped && object->IsOfType(zqTypeImage) && ShorterSide(object->m_visRect) >= kSmallestPicture;
   });
   for (const zqDenseDrawing& drawing :
-       FindDenseDrawings(VisibleStrokes(asPainted, strokes), page.m_visRect)) {
+       FindDenseDrawings(heaped ? strokes : VisibleStrokes(asPainted, strokes), page.m_visRect)) {
     if (ShorterSide(drawing.shape.BoundRect()) < kSmallestPicture || IsRoundThePage(drawing, page)) continue;
     if (MakePicture(drawing) == nullptr) return SetError(zqStatusNoMemory);
   }

@@ -114,9 +114,8 @@ class FieldNamer : PrintedTexts {
   }
   bool HeadsColumn(size_t field) const;
   bool IsLoneBox(size_t field) const {
-    return std::ranges::count_if(m_fields, [&](const zqFieldToName& other) {
-             return other.IsBox() && InRow(other.rect, m_fields[field].rect);
-           }) == 1;
+    return std::ranges::count_if(FieldsInRow(m_fields[field].rect),
+                                 [&](size_t other) { return m_fields[other].IsBox(); }) == 1;
   }
   size_t FieldBefore(size_t field) const;
   size_t FieldCarriedOn(size_t field) const;
@@ -236,15 +235,14 @@ std::pair<int32_t, int32_t> FieldNamer::GapsOf(size_t n) const {
   if (m_gaps[n]) return *m_gaps[n];
   const zqRect& box = m_fields[n].rect;
   int32_t before = 6 * box.Height(), behind = before;
-  for (const Phrase& phrase : m_phrases) {
-    const bool isLetter = phrase.text.size() == 1 && IsLetter(phrase.text.front());  // "Sex: [ ] F [ ] M"
-    if ((!phrase.hasWord && !isLetter) || !InRow(phrase.rect, box)) continue;
-    const int32_t left = box.left - phrase.rect.right, right = phrase.rect.left - box.right;
-    if (phrase.rect.Center().x < box.left && left < before &&
-        !HasFieldBetween(phrase.rect.right, box.left, box))
+  for (const Phrase* phrase : PhrasesInRow(box)) {
+    const zqRect& text = phrase->rect;
+    const bool isLetter = phrase->text.size() == 1 && IsLetter(phrase->text.front());  // "Sex: [ ] F [ ] M"
+    if (!phrase->hasWord && !isLetter) continue;
+    const int32_t left = box.left - text.right, right = text.left - box.right;
+    if (text.Center().x < box.left && left < before && !HasFieldBetween(text.right, box.left, box))
       before = std::max(left, 0);
-    if (phrase.rect.Center().x > box.right && right < behind &&
-        !HasFieldBetween(box.right, phrase.rect.left, box))
+    if (text.Center().x > box.right && right < behind && !HasFieldBetween(box.right, text.left, box))
       behind = std::max(right, 0);
   }
   return m_gaps[n].emplace(before, behind);
@@ -253,8 +251,8 @@ std::pair<int32_t, int32_t> FieldNamer::GapsOf(size_t n) const {
 /// Whether the boxes of this row have their texts in front of them: which side stands closer tells.
 bool FieldNamer::LabelsStandBefore(size_t n) const {
   int64_t before = 0, behind = 0;
-  for (size_t i = 0; i < m_fields.size(); ++i) {
-    if (!LooksLikeBox(m_fields[i]) || !InRow(m_fields[i].rect, m_fields[n].rect)) continue;
+  for (const size_t i : FieldsInRow(m_fields[n].rect)) {
+    if (!LooksLikeBox(m_fields[i])) continue;
     const auto [left, right] = GapsOf(i);
     before += left, behind += right;
   }
@@ -263,7 +261,10 @@ bool FieldNamer::LabelsStandBefore(size_t n) const {
 
 void FieldNamer::AddOffers(size_t n, std::vector<Offer>& offers) const {
   const Asker asker = AskerOf(n);
-  for (const Phrase& phrase : m_phrases) {
+  // No label stands farther over or under its field.
+  const int32_t reach = 3 * std::max(m_largest, 1);
+  for (const Phrase* text : PhrasesAt(asker.place.top - reach, asker.place.bottom + reach)) {
+    const Phrase& phrase = *text;
     const std::optional<Side> side = SideOf(phrase.rect, asker.place);
     if (!side || !MayBeLabel(phrase, asker)) continue;
     std::optional<int64_t> distance;
@@ -391,10 +392,9 @@ bool FieldNamer::IsBlocked(const zqRect& t, const zqRect& f, Side side) const {
     return HasFieldBetween(std::min(f.right, t.right), std::max(f.left, t.left), f);
   const zqRect way(std::min(f.Center().y, t.Center().y), std::max(f.Center().y, t.Center().y), f.left,
                    f.right);
-  return std::ranges::any_of(m_fields, [&](const zqFieldToName& other) {
-    return !(other.rect == f) && !InRow(other.rect, f) &&
-           way.IsPointIn(
-               {other.rect.Center().y, std::clamp(f.Center().x, other.rect.left, other.rect.right)});
+  return m_places.Any(way.XProj(), way.YProj(), [&](const zqRect& other) {
+    return !(other == f) && !InRow(other, f) &&
+           way.IsPointIn({other.Center().y, std::clamp(f.Center().x, other.left, other.right)});
   });
 }
 
@@ -419,8 +419,8 @@ void FieldNamer::SettleSides(std::vector<Offer>& offers) const {
   }
   // The fields of a row have their texts on the same side.
   for (size_t i = 0; i < m_fields.size(); ++i) {
-    for (size_t k = 0; k < i; ++k) {
-      if (InRow(m_fields[i].rect, m_fields[k].rect)) group[root(i)] = root(k);
+    for (const size_t k : FieldsInRow(m_fields[i].rect)) {
+      if (k < i) group[root(i)] = root(k);
     }
   }
   for (const Offer& offer : offers) {
@@ -484,11 +484,11 @@ void FieldNamer::ReadOwnLabels() {
 const Phrase* FieldNamer::RowText(size_t n, int32_t slack) const {
   const zqRect f = Inflated(m_fields[n].rect, 0, slack);
   const Phrase* nearest = nullptr;
-  for (const Phrase& phrase : m_phrases) {
-    if ((phrase.hasWord || phrase.endsSentence) && phrase.rect.Center().x < f.left && InRow(phrase.rect, f) &&
-        !(m_boxLabels.contains(&phrase) && !m_fields[n].IsBox()) &&
-        (nearest == nullptr || phrase.rect.right > nearest->rect.right))
-      nearest = &phrase;
+  for (const Phrase* phrase : PhrasesInRow(f)) {
+    if ((phrase->hasWord || phrase->endsSentence) && phrase->rect.Center().x < f.left &&
+        !(m_boxLabels.contains(phrase) && !m_fields[n].IsBox()) &&
+        (nearest == nullptr || phrase->rect.right > nearest->rect.right))
+      nearest = phrase;
   }
   return nearest;
 }
@@ -559,8 +559,8 @@ bool FieldNamer::HeadsColumn(size_t n) const {
   const Phrase* const head = m_column[n];
   if (head == nullptr) return false;
   bool alone = true, differs = false;
-  for (size_t i = 0; i < m_fields.size(); ++i) {
-    if (i == n || !InRow(m_fields[i].rect, m_fields[n].rect)) continue;
+  for (const size_t i : FieldsInRow(m_fields[n].rect)) {
+    if (i == n) continue;
     alone = false;
     differs |= m_column[i] != head;
   }
@@ -571,10 +571,9 @@ bool FieldNamer::HeadsColumn(size_t n) const {
 size_t FieldNamer::FieldBefore(size_t n) const {
   const zqRect& f = m_fields[n].rect;
   size_t nearest = n;
-  for (size_t i = 0; i < m_fields.size(); ++i) {
+  for (const size_t i : FieldsInRow(f)) {
     const zqRect& r = m_fields[i].rect;
-    if (!m_fields[i].IsBox() && InRow(r, f) && r.left < f.left &&
-        (nearest == n || r.left > m_fields[nearest].rect.left))
+    if (!m_fields[i].IsBox() && r.left < f.left && (nearest == n || r.left > m_fields[nearest].rect.left))
       nearest = i;
   }
   return nearest;
@@ -586,10 +585,10 @@ size_t FieldNamer::FieldCarriedOn(size_t n) const {
   const size_t nearest = FieldBefore(n);
   if (nearest == n || m_fields[n].IsBox()) return n;
   int32_t gap = f.left - m_fields[nearest].rect.right;
-  for (const Phrase& phrase : m_phrases) {
-    if (InRow(phrase.rect, f) && (!phrase.hasWord || phrase.rect.right > f.left))
-      gap -= std::max(segm::Length(segm::Common(phrase.rect.XProj(), {m_fields[nearest].rect.right, f.left})),
-                      0);
+  for (const Phrase* phrase : PhrasesInRow(f)) {
+    if (!phrase->hasWord || phrase->rect.right > f.left)
+      gap -= std::max(
+          segm::Length(segm::Common(phrase->rect.XProj(), {m_fields[nearest].rect.right, f.left})), 0);
   }
   return gap <= 2 * f.Height() ? nearest : n;
 }
@@ -598,7 +597,7 @@ size_t FieldNamer::FieldCarriedOn(size_t n) const {
 size_t FieldNamer::LineCarriedOn(size_t n) const {
   const zqRect& f = m_fields[n].rect;
   size_t nearest = n;
-  for (size_t i = 0; i < m_fields.size(); ++i) {
+  for (const size_t i : FieldsAt(f.top - f.Height(), f.top)) {
     const zqRect& r = m_fields[i].rect;
     if (i != n && !m_fields[i].IsBox() && r.Center().y < f.top && f.top - r.bottom < f.Height() &&
         std::abs(r.left - f.left) < kOwnBorder && r.Width() > 5 * f.Height() && f.Width() > 5 * f.Height())
@@ -609,11 +608,11 @@ size_t FieldNamer::LineCarriedOn(size_t n) const {
 
 const Phrase* FieldNamer::TextBehind(size_t n) const {
   const zqRect& f = m_fields[n].rect;
-  for (const Phrase& phrase : m_phrases) {
-    const int32_t gap = phrase.rect.left - f.right;
-    if (phrase.hasWord && InRow(phrase.rect, f) && phrase.rect.Center().x > f.right &&
-        gap < 2 * phrase.size && !HasFieldBetween(f.right, phrase.rect.left, f))
-      return &phrase;
+  for (const Phrase* phrase : PhrasesInRow(f)) {
+    const int32_t gap = phrase->rect.left - f.right;
+    if (phrase->hasWord && phrase->rect.Center().x > f.right && gap < 2 * phrase->size &&
+        !HasFieldBetween(f.right, phrase->rect.left, f))
+      return phrase;
   }
   return nullptr;
 }
@@ -622,13 +621,13 @@ const Phrase* FieldNamer::TextBehind(size_t n) const {
 const Phrase* FieldNamer::TextBeforeBreak(size_t n) const {
   const zqRect& f = m_fields[n].rect;
   const Phrase *last = nullptr, *next = nullptr;
-  for (const Phrase& phrase : m_phrases) {
-    if (InRow(phrase.rect, f)) {
-      if (phrase.rect.Center().x < f.left) return nullptr;
-      if (next == nullptr || phrase.rect.left < next->rect.left) next = &phrase;
-    } else if (phrase.baseline < f.Center().y && f.bottom - phrase.baseline < 3 * phrase.size &&
-               (last == nullptr || phrase.rect.right > last->rect.right)) {
-      last = &phrase;
+  for (const Phrase* phrase : PhrasesAt(f.top - 4 * m_largest, f.bottom)) {
+    if (InRow(phrase->rect, f)) {
+      if (phrase->rect.Center().x < f.left) return nullptr;
+      if (next == nullptr || phrase->rect.left < next->rect.left) next = phrase;
+    } else if (phrase->baseline < f.Center().y && f.bottom - phrase->baseline < 3 * phrase->size &&
+               (last == nullptr || phrase->rect.right > last->rect.right)) {
+      last = phrase;
     }
   }
   const bool goesOn = next != nullptr   ? IsSmallLetter(next->text.front())
@@ -663,15 +662,13 @@ void FieldNamer::GiveTableNames() {
 /// The "1." or "b)" right in front of a field that is all there is to the item; null where more is said.
 const Phrase* FieldNamer::NumberBefore(size_t n) const {
   const zqRect& f = m_fields[n].rect;
-  const auto isInRow = [&](const Phrase& phrase) { return InRow(phrase.rect, f); };
-  const auto number = std::ranges::find_if(m_phrases, isInRow);
-  if (m_fields[n].IsBox() || number == m_phrases.end() ||
-      std::find_if(number + 1, m_phrases.end(), isInRow) != m_phrases.end())
-    return nullptr;
+  const std::vector<const Phrase*> row = PhrasesInRow(f);
+  if (m_fields[n].IsBox() || row.size() != 1) return nullptr;
+  const Phrase* const number = row.front();
   std::string label;
   for (const wchar_t c : number->text) label += c < 0x80 ? static_cast<char>(c) : '?';
   const int32_t gap = f.left - number->rect.right, em = number->Em();
-  return 2 * gap > -em && gap < 2 * em && !CountOfLabel(label).empty() ? &*number : nullptr;
+  return 2 * gap > -em && gap < 2 * em && !CountOfLabel(label).empty() ? number : nullptr;
 }
 
 /// "Who may fetch the child?" with "1." and "2." below, and a line to write on behind each: what is asked for
@@ -732,11 +729,12 @@ void FieldNamer::AddQuestions() {
       continue;
     const Phrase *question = nullptr, *behind = nullptr;
     const zqRect& box = m_fields[i].rect;
-    for (const Phrase& phrase : m_phrases) {
+    for (const Phrase* text : PhrasesInRow(box)) {
+      const Phrase& phrase = *text;
       // A question may name the line below it, too.
       const auto sides = m_taken.find(&phrase);
       const bool isTaken = sides != m_taken.end() && sides->second != std::set{kOver};
-      if (!phrase.hasWord || !InRow(phrase.rect, box) || isTaken) continue;
+      if (!phrase.hasWord || isTaken) continue;
       // "[ ] by post - or [ ] by mail"
       const bool isBetween =
           isChoice && !Asks(phrase) && HasFieldBetween(INT32_MIN, phrase.rect.left, phrase.rect);

@@ -84,11 +84,38 @@ PrintedTexts::PrintedTexts(std::vector<zqPrintedWord> words, const std::vector<z
     : m_fields(fields) {
   for (const zqRect& line : lines) (line.Width() > line.Height() ? m_level : m_upright).Add(line);
   for (const zqFieldToName& field : fields) {
+    m_fieldRows.Add(static_cast<int32_t>(&field - fields.data()), {field.rect.top, field.rect.bottom, 0, 0});
     m_places.Add(field.rect);
     if (!field.IsBox()) m_textFields.Add(field.rect);
   }
   MakePhrases(std::move(words));
   Judge();
+}
+
+// --- What stands at some heights
+
+std::vector<const Phrase*> PrintedTexts::PhrasesAt(int32_t top, int32_t bottom) const {
+  std::vector<const Phrase*> phrases;
+  for (const int32_t i : m_phraseRows.Near({top, bottom, 0, 0}))
+    phrases.push_back(&m_phrases[static_cast<size_t>(i)]);
+  return phrases;
+}
+
+std::vector<const Phrase*> PrintedTexts::PhrasesInRow(const zqRect& rect) const {
+  std::vector<const Phrase*> phrases = PhrasesAt(rect.top, rect.bottom);
+  std::erase_if(phrases, [&](const Phrase* phrase) { return !InRow(phrase->rect, rect); });
+  return phrases;
+}
+
+std::vector<size_t> PrintedTexts::FieldsAt(int32_t top, int32_t bottom) const {
+  const std::vector<int32_t> near = m_fieldRows.Near({top, bottom, 0, 0});
+  return {near.begin(), near.end()};
+}
+
+std::vector<size_t> PrintedTexts::FieldsInRow(const zqRect& rect) const {
+  std::vector<size_t> fields = FieldsAt(rect.top, rect.bottom);
+  std::erase_if(fields, [&](size_t i) { return !InRow(m_fields[i].rect, rect); });
+  return fields;
 }
 
 // --- What lies between two places
@@ -120,10 +147,11 @@ bool PrintedTexts::MeetsUpright(const zqRect& line, int32_t top) const {
 void PrintedTexts::MakePhrases(std::vector<zqPrintedWord> words) {
   // The sign of a box is often a letter of some font, with the field on it.
   std::erase_if(words, [&](const zqPrintedWord& word) {
-    return !word.rect.IsValid() || IsSymbol(word.text) ||
-           std::ranges::any_of(m_fields, [&](const zqFieldToName& field) {
-             return field.IsBox() && field.rect.IsPointIn(word.rect.Center());
-           });
+    if (!word.rect.IsValid() || IsSymbol(word.text)) return true;
+    const zqPoint centre = word.rect.Center();
+    return std::ranges::any_of(FieldsAt(centre.y, centre.y), [&](size_t i) {
+      return m_fields[i].IsBox() && m_fields[i].rect.IsPointIn(centre);
+    });
   });
   words = PartedAtLeaders(std::move(words));
   std::ranges::stable_sort(words, {}, &zqPrintedWord::baseline);
@@ -169,6 +197,8 @@ void PrintedTexts::MakePhrases(std::vector<zqPrintedWord> words) {
 void PrintedTexts::Judge() {
   std::vector<int32_t> sizes;
   for (Phrase& phrase : m_phrases) {
+    m_phraseRows.Add(static_cast<int32_t>(sizes.size()), {phrase.rect.top, phrase.rect.bottom, 0, 0});
+    m_largest = std::max(m_largest, phrase.size);
     sizes.push_back(phrase.size);
     // A comma behind a field ends what was said before it.
     const size_t start = phrase.text.find_first_not_of(L" ,.;:");
@@ -212,18 +242,24 @@ zqSegm PrintedTexts::CellOf(const Phrase& phrase) const {
              : zqSegm(std::min(text.start, cell.start), std::max(text.end, cell.end));
 }
 
+/// Those on its line, and on the next ones above and below.
+std::vector<const Phrase*> PrintedTexts::PhrasesNear(const Phrase& phrase) const {
+  const int32_t reach = 3 * m_largest;
+  return PhrasesAt(phrase.rect.top - reach, phrase.rect.bottom + reach);
+}
+
 const Phrase* PrintedTexts::Before(const Phrase& phrase) const {
   // "(maximum 500)" or "Claim $75", however far behind its text
   const bool isRemark =
       phrase.text.front() == L'(' ||
       (IsAmount(phrase.text) && phrase.text.find_first_of(L"$\u20AC\u00A3") != std::wstring::npos);
   const Phrase* nearest = nullptr;
-  for (const Phrase& other : m_phrases) {
-    if (&other == &phrase || !OnOneLine(other, phrase) || other.rect.right > phrase.rect.left ||
-        (2 * (phrase.rect.left - other.reach) > 3 * phrase.size && !(isRemark && other.hasWord)) ||
-        (nearest != nullptr && other.rect.left < nearest->rect.left))
+  for (const Phrase* other : PhrasesNear(phrase)) {
+    if (other == &phrase || !OnOneLine(*other, phrase) || other->rect.right > phrase.rect.left ||
+        (2 * (phrase.rect.left - other->reach) > 3 * phrase.size && !(isRemark && other->hasWord)) ||
+        (nearest != nullptr && other->rect.left < nearest->rect.left))
       continue;
-    nearest = &other;
+    nearest = other;
   }
   if (nearest == nullptr || HasLineBetween(nearest->rect.right, phrase.rect.left, phrase.rect))
     return nullptr;
@@ -233,13 +269,13 @@ const Phrase* PrintedTexts::Before(const Phrase& phrase) const {
 }
 
 std::wstring PrintedTexts::ToEnd(const Phrase& phrase) const {
-  for (const Phrase& next : m_phrases) {
-    const int32_t gap = next.rect.left - phrase.rect.right;
-    if (&next != &phrase && next.hasWord && !next.marked && OnOneLine(next, phrase) && gap >= 0 &&
+  for (const Phrase* next : PhrasesNear(phrase)) {
+    const int32_t gap = next->rect.left - phrase.rect.right;
+    if (next != &phrase && next->hasWord && !next->marked && OnOneLine(*next, phrase) && gap >= 0 &&
         gap < 2 * phrase.size && !phrase.leads &&
-        !HasFieldBetween(phrase.rect.right, next.rect.left, phrase.rect) &&
-        !HasLineBetween(phrase.rect.right, next.rect.left, phrase.rect))
-      return phrase.text + L' ' + ToEnd(next);
+        !HasFieldBetween(phrase.rect.right, next->rect.left, phrase.rect) &&
+        !HasLineBetween(phrase.rect.right, next->rect.left, phrase.rect))
+      return phrase.text + L' ' + ToEnd(*next);
   }
   return phrase.text;
 }
@@ -254,22 +290,22 @@ bool PrintedTexts::IsMarked(const Phrase& phrase) const {
                         !IsSentenceEnd(line->text.back());
     if (!goesOn) return true;
   }
-  return std::ranges::any_of(m_phrases, [&](const Phrase& mark) {
-    return !mark.hasWord && mark.text.size() <= kLongestMark && OnOneLine(mark, phrase) &&
-           mark.rect.right <= phrase.rect.left && phrase.rect.left - mark.rect.right < 3 * phrase.size;
+  return std::ranges::any_of(PhrasesNear(phrase), [&](const Phrase* mark) {
+    return !mark->hasWord && mark->text.size() <= kLongestMark && OnOneLine(*mark, phrase) &&
+           mark->rect.right <= phrase.rect.left && phrase.rect.left - mark->rect.right < 3 * phrase.size;
   });
 }
 
 const Phrase* PrintedTexts::NextLine(const Phrase& phrase, bool up) const {
   const Phrase* nearest = nullptr;
   int32_t least = INT32_MAX;
-  for (const Phrase& other : m_phrases) {
-    const int32_t step = up ? phrase.baseline - other.baseline : other.baseline - phrase.baseline;
-    if (step <= phrase.size / 2 || 5 * step > 9 * std::max(phrase.size, other.size) ||
-        zqXProjOverlap(other.rect, phrase.rect) <= 0)
+  for (const Phrase* other : PhrasesNear(phrase)) {
+    const int32_t step = up ? phrase.baseline - other->baseline : other->baseline - phrase.baseline;
+    if (step <= phrase.size / 2 || 5 * step > 9 * std::max(phrase.size, other->size) ||
+        zqXProjOverlap(other->rect, phrase.rect) <= 0)
       continue;
-    const int32_t away = 4 * step + std::abs(other.rect.left - phrase.rect.left);
-    if (away < least) nearest = &other, least = away;
+    const int32_t away = 4 * step + std::abs(other->rect.left - phrase.rect.left);
+    if (away < least) nearest = other, least = away;
   }
   if (nearest == nullptr) return nullptr;
   const zqSegm common = segm::Common(nearest->rect.XProj(), phrase.rect.XProj());
@@ -283,12 +319,12 @@ const Phrase* PrintedTexts::NextLine(const Phrase& phrase, bool up) const {
 }
 
 bool PrintedTexts::HasOwnField(const Phrase& line, const zqRect& field) const {
-  return std::ranges::any_of(m_fields, [&](const zqFieldToName& other) {
-    const int32_t left = std::min(line.rect.right, other.rect.right),
-                  right = std::max(line.rect.left, other.rect.left);
+  return std::ranges::any_of(FieldsInRow(line.rect), [&](size_t i) {
+    const zqRect& other = m_fields[i].rect;
+    const int32_t left = std::min(line.rect.right, other.right), right = std::max(line.rect.left, other.left);
     // In a list of entries the fields stand below each other.
-    const bool isNext = std::abs(other.rect.left - field.left) < kOwnBorder && left < right;
-    return !(other.rect == field) && InRow(other.rect, line.rect) &&
+    const bool isNext = std::abs(other.left - field.left) < kOwnBorder && left < right;
+    return !(other == field) &&
            (isNext || right - left < 2 * line.size || !HasLineBetween(left, right, line.rect));
   });
 }

@@ -75,6 +75,12 @@ class PrintedTexts {
   /// not.
   bool MeetsUpright(const zqRect& line, int32_t top = INT32_MAX) const;
 
+  // The texts and fields at some heights or in the row of a rectangle, in the order that they have.
+  std::vector<const Phrase*> PhrasesAt(int32_t top, int32_t bottom) const;
+  std::vector<const Phrase*> PhrasesInRow(const zqRect& rect) const;
+  std::vector<size_t> FieldsAt(int32_t top, int32_t bottom) const;
+  std::vector<size_t> FieldsInRow(const zqRect& rect) const;
+
   /// What is read before it in its row.
   const Phrase* Before(const Phrase& phrase) const;
   /// The text with what follows it in its line.
@@ -92,11 +98,16 @@ class PrintedTexts {
   Places m_textFields;
   std::vector<Phrase> m_phrases;
   std::vector<const Phrase*> m_upwards;  ///< those with a word, from the foot of the page
+  int32_t m_largest = 0;                 ///< size of a text
 
  private:
   void MakePhrases(std::vector<zqPrintedWord> words);
   void Judge();
+  std::vector<const Phrase*> PhrasesNear(const Phrase& phrase) const;
   zqSegm CellOf(const Phrase& phrase) const;
+
+  static constexpr int32_t kRow = 64;                 // units; rows are hardly lower
+  zqRectIndex m_phraseRows{kRow}, m_fieldRows{kRow};  ///< by heights alone
 };
 
 }  // namespace naming
