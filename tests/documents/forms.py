@@ -188,6 +188,10 @@ FORMS = {
                  "/Resources<</Font<</F 5 0 R/W<</Type/Font/Subtype/TrueType/BaseFont/Wingdings/FirstChar 32/LastChar 255/Widths 6 0 R/Encoding/WinAnsiEncoding>>>>>>",
                  objects=["[" + "890 " * 224 + "]"]),
         [("Sail", None, {"/FT": "/Btn"}), ("Motor", None, {"/FT": "/Btn"})]),
+    "typed_lines_to_sign_on": (
+        document(text(72, 600, "_" * 30) + text(330, 600, "_" * 30) + text(90, 587, "Place and date") + text(350, 587, "Signature")),
+        [("Place and date", (72, 597.5, 272, 626.5)), ("Signature", (330, 597.5, 530, 626.5))]),
+    "typed_rule_above_notes": (document(text(72, 100, "_" * 20) + text(72, 88, "1 A copy of the passport, for those who live abroad", 8)), []),
     "boxes_of_a_font_without_a_name": (
         document("".join(f"BT /W 12 Tf 80 {y} Td <{code}> Tj ET\n" + text(96, y, word) for y, code, word in ((670, "0001", "Sail"), (640, "0002", "Motor"))),
                  "/Resources<</Font<</F 5 0 R/W<</Type/Font/Subtype/Type0/BaseFont/CIDFont+F3/Encoding/Identity-H/ToUnicode 6 0 R/DescendantFonts[<</Type/Font"

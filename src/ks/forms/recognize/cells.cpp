@@ -54,13 +54,20 @@ std::optional<int32_t> BottomOver(const zqRecFormField& rec, const zqRect& line,
   return r.bottom;
 }
 
+/// Whether a text stands close below a typed line, which is as thick as its type, and says what to write
+/// there. A footnote reaches beyond its line.
+bool IsCaption(const zqFormObject& text, const zqRect& line) {
+  const zqRect& r = text.m_rect;
+  return text.IsOfType(zqFormStaticText) && r.top > line.top && r.left >= line.left && r.right <= line.right;
+}
+
 /// The room to write in above a line; not valid when there is none.
 zqRect RoomAbove(const zqRecFormField& rec, const zqOrthLine& line, const zqFormIndex& objects) {
   const zqRect& l = line.m_rect;
   zqRect room(std::max(l.top - rec.Inch(2), 0), l.top, l.left, l.right);
   const std::vector<zqFormObject*> near = objects.Near({room.top, l.bottom, l.left, l.right});
   for (const zqFormObject* object : near) {
-    if (object == &line) continue;
+    if (object == &line || IsCaption(*object, l)) continue;
     if (object->IsOfType(zqFormStaticText) && Decorates(rec, l, object->m_rect)) return {};
     const std::optional<int32_t> bottom = BottomOver(rec, l, *object);
     if (!bottom || *bottom <= 0) continue;

@@ -24,6 +24,7 @@
 #include "model/graphic.h"
 #include "model/struct_data_records.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 #include "run/keeper_names.h"
 #include "run/session.h"
 
@@ -250,21 +251,31 @@ void zqGatherFormData::CreateText(zqTextLine& piece, const zqFontData& font) {
 }
 
 void zqGatherFormData::CreateLine(zqTextLine& piece, zqLineType type, std::vector<zqOrthLine*>& typed) {
-  zqRect r = piece.m_visRect;
-  // One writes above underscores and dots, so their line is laid below them.
-  if (type == zqLineType::kSolid || type == zqLineType::kDotted)
-    r = {r.bottom, (5 * r.bottom - 2 * r.top + 1) / 3, r.left, r.right};
+  // Two lines to write on may stand side by side with nothing between them, and the blanks behind one reach
+  // up to the next word.
+  std::vector<zqRect> parts;
+  for (const zqTextRun* run : zqRunsOf(piece)) {
+    if (run->m_contentChars == 0) continue;
+    if (parts.empty() || run->m_visRect.left - parts.back().right > piece.m_visRect.Height())
+      parts.emplace_back();
+    parts.back().Enclose(run->m_visRect);
+  }
   const zqFormColor color = InkOf(piece);
   const int32_t slack = m_formPage->m_resolution / 256;
-  const auto same = std::ranges::find_if(typed, [&](const zqOrthLine* line) {
-    return RectsOverlap(line->m_rect, r) && std::abs(line->m_rect.top - r.top) <= slack &&
-           std::abs(line->m_rect.bottom - r.bottom) <= slack && line->m_lineType == type &&
-           line->m_color == color;
-  });
-  if (same != typed.end()) {
-    (*same)->m_rect.Enclose(r);
-  } else {
-    typed.push_back(&AddLine(r, type, color));
+  for (zqRect r : parts) {
+    // One writes above underscores and dots, so their line is laid below them.
+    if (type == zqLineType::kSolid || type == zqLineType::kDotted)
+      r = {r.bottom, (5 * r.bottom - 2 * r.top + 1) / 3, r.left, r.right};
+    const auto same = std::ranges::find_if(typed, [&](const zqOrthLine* line) {
+      return RectsOverlap(line->m_rect, r) && std::abs(line->m_rect.top - r.top) <= slack &&
+             std::abs(line->m_rect.bottom - r.bottom) <= slack && line->m_lineType == type &&
+             line->m_color == color;
+    });
+    if (same != typed.end()) {
+      (*same)->m_rect.Enclose(r);
+    } else {
+      typed.push_back(&AddLine(r, type, color));
+    }
   }
 }
 
