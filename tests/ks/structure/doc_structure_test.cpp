@@ -1242,7 +1242,29 @@ TEST_F(DocStructure, ANumberFindsNoParentInAnEarlierChapter) {
   }
   EXPECT_EQ(Analyse(),
             "Part[H1:2. P:text Sect[H2:2.1. P:text]] "
-            "Part[H1:3. P:text Sect[H2:3.6.1. P:text Sect[H2:3.6.2. P:text]]]");
+            "Part[H1:3. P:text Sect[H2:3.6.1. P:text] Sect[H2:3.6.2. P:text]]");
+}
+
+TEST_F(DocStructure, NoSectionLiesInOneOfItsLevel) {
+  Add("Things", kLarge);
+  Add("text");
+  for (const char* title : {"3 eggs are enough", "5 ways to save water", "7 wonders of the valley"}) {
+    Add(title, kMedium);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Things P:text Sect[H2:3 P:text] Sect[H2:5 P:text] Sect[H2:7 P:text]]");
+}
+
+TEST_F(DocStructure, NumberedRulesRightBelowEachOtherAreText) {
+  constexpr Style kLine{.lines = 1};
+  Add("Rules", kLarge);
+  Add("text");
+  const char* const rules[] = {"Dogs must be kept on a lead.", "Ropes are coiled after use.", "Quiet hours",
+                               "Visitors sign the book."};
+  for (int32_t i = 0; i < 12; ++i) Add("1." + std::to_string(i + 1) + " " + rules[i % 4], kLine);
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
 }
 
 class HeadingLevels : public DocStructure,

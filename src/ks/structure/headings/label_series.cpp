@@ -139,8 +139,7 @@ void zqLabelSeries::Collect(const zqPGData& paragraph, const zqPGData* next) {
   const Series series = SeriesOf(label, paragraph);
   m_counts[series].insert(label.count + '.');
   const zqSeriesLabel below = next != nullptr ? SeriesLabelOf(*next) : label;
-  const bool isItem = label.FormOf() != zqSeriesLabel::kOfParts && !below.count.empty() &&
-                      (next == nullptr || SeriesOf(below, *next) == series);
+  const bool isItem = !below.count.empty() && (next == nullptr || SeriesOf(below, *next) == series);
   Uses& uses = m_uses[UseOf(label, paragraph)];
   ++(IsTitle(paragraph, label) && !isItem ? uses.titles : uses.texts);
 }

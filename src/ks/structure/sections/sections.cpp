@@ -397,87 +397,78 @@ bool GoesOnWith(const zqPGData& above, const zqPGData& line, bool isLabelled) {
                                      !IsOneOf(*Trimmed(above.m_unicode.Get()).LastChar(), L"?\uFF1F\u061F"));
 }
 
-/// Deals out the kids of the document, in their order, to the section that is open.
-class SectionBuilder {
+/// Makes the paragraphs that the outline names headings, in the order of the document, each with its further
+/// lines.
+class HeadingMaker {
  public:
-  SectionBuilder(const zqParagraphIndex& index, zqCSO& document)
-      : m_index(index), m_document(document), m_objects(zqAllKids(document)), m_open(&document) {
+  HeadingMaker(const zqParagraphIndex& index, zqCSO& document)
+      : m_index(index), m_objects(zqAllKids(document)) {
     for (size_t i = 0; i < m_objects.size(); ++i) {
       if (const zqPGData* record = index.RecordOf(*m_objects[i])) m_places.emplace(record, i);
     }
   }
 
-  int16_t Build(const zqDblList& headings) {
+  int16_t Make(const zqDblList& headings) {
     std::vector<Heading> found;
-    Collect(headings, 0, found);
+    Collect(headings, found);
     std::ranges::stable_sort(found, {}, &Heading::place);
-    if (PlaceAll(found)) FillUpTo(m_objects.size());
-    return m_status;
+    return MakeAll(found) ? zqStatusOK : zqStatusNoMemory;
   }
+  const std::unordered_set<const zqCSO*>& Made() const { return m_made; }
 
  private:
   struct Heading {
     const zqDocStructData* entry;
     size_t place;
-    int32_t depth;
   };
 
   /// The contents may put a heading below one that does not stand before it: the document's order counts.
-  /// What stands in a list, say, has no place, and the headings below it take its rank.
-  void Collect(const zqDblList& headings, int32_t depth, std::vector<Heading>& found) {
+  /// What stands in a list, say, has no place.
+  void Collect(const zqDblList& headings, std::vector<Heading>& found) {
     for (const zqDocStructData* entry = FirstEntry(headings); entry != nullptr; entry = NextEntry(entry)) {
-      const auto place = m_places.find(entry->m_pgData);
-      const bool hasPlace = place != m_places.end();
-      if (hasPlace) found.push_back({entry, place->second, depth});
+      if (const auto place = m_places.find(entry->m_pgData); place != m_places.end())
+        found.push_back({entry, place->second});
       m_headings.insert({entry->m_pgData, entry->m_number});
-      Collect(*entry, depth + hasPlace, found);
+      Collect(*entry, found);
     }
   }
 
-  bool PlaceAll(const std::vector<Heading>& headings) {
-    std::vector<std::pair<int32_t, zqCSO*>> open;  // the sections around, with their depths
-    for (const auto& [heading, place, depth] : headings) {
+  bool MakeAll(const std::vector<Heading>& headings) {
+    for (const auto& [heading, place] : headings) {
       if (place < m_next) continue;
-      while (!open.empty() && open.back().first >= depth) open.pop_back();
       const auto number = m_places.find(heading->m_number);
       const bool numbered =
           number != m_places.end() && number->second + 1 == place && number->second >= m_next;
-      if (!FillUpTo(numbered ? number->second : place)) return false;
+      m_next = numbered ? number->second : place;
       if (numbered && !PutInFront()) return false;
       const zqPGData& record = *heading->m_pgData;
-      const bool goesOn = m_lastLine != nullptr && m_next == m_afterHeading &&
-                          GoesOnWith(*m_lastLine, record, heading->m_label.length() != 0);
-      if (!(goesOn ? AddLine() : OpenSection(open.empty() ? m_document : *open.back().second, record)))
-        return false;
+      if (m_lastLine != nullptr && m_next == m_afterHeading &&
+          GoesOnWith(*m_lastLine, record, heading->m_label.length() != 0)) {
+        if (!AddLine()) return false;
+      } else {
+        m_heading = static_cast<zqParagraph*>(m_objects[m_next++]);
+        m_heading->SetType(HeadingType(record.m_font.vSize), true);
+        m_made.insert(m_heading);
+      }
       m_lastLine = &record;
       if (!AddWordlessLine()) return false;
       m_afterHeading = m_next;
-      open.emplace_back(depth, m_open);
     }
     return true;
-  }
-
-  bool OpenSection(zqCSO& parent, const zqPGData& heading) {
-    m_open = zqPlace(zqNewContainer(&parent == &m_document ? "Part" : "Sect"), parent, &zqCSO::Append);
-    if (m_open == nullptr) return Fail(zqStatusNoMemory);
-    m_heading = static_cast<zqParagraph*>(m_objects[m_next]);
-    m_heading->SetType(HeadingType(heading.m_font.vSize), true);
-    return FillUpTo(m_next + 1);
   }
 
   /// The next object's text goes in front of that behind it.
   bool PutInFront() {
     zqCSO *const number = m_objects[m_next++], &name = *m_objects[m_next];
-    return (zqMoveKids(name, *number) && zqMoveKids(*number, name) && zqCSO::Delete(number, false)) ||
-           Fail(zqStatusNoMemory);
+    return zqMoveKids(name, *number) && zqMoveKids(*number, name) && zqCSO::Delete(number, false);
   }
 
   bool AddLine() {
     auto& line = static_cast<zqParagraph&>(*m_objects[m_next++]);
-    if (!zqMoveKids(line, *m_heading)) return Fail(zqStatusNoMemory);
+    if (!zqMoveKids(line, *m_heading)) return false;
     m_heading->SetSpaceAfter(line.m_spaceAfter, true);
     m_heading->m_lineCount += line.m_lineCount;
-    return zqCSO::Delete(&line, false) || Fail(zqStatusNoMemory);
+    return zqCSO::Delete(&line, false);
   }
 
   /// A number or an "&" that goes on with the line above it; null when there is none.
@@ -498,32 +489,36 @@ class SectionBuilder {
     return AddLine();
   }
 
-  bool FillUpTo(size_t end) {
-    constexpr size_t kObjectsPerPing = 200;
-    for (; m_next < end; ++m_next) {
-      if ((m_next + 1) % kObjectsPerPing == 0 && !zqKS::Ping()) return Fail(zqStatusCancelled);
-      if (m_open != &m_document && !m_open->Append(m_objects[m_next])) return Fail(zqStatusNoMemory);
-    }
-    return true;
-  }
-
-  bool Fail(int16_t status) {
-    m_status = status;
-    return false;
-  }
-
   const zqParagraphIndex& m_index;
-  zqCSO& m_document;
   const std::vector<zqCSO*> m_objects;
   std::unordered_map<const zqPGData*, size_t> m_places;
   std::unordered_set<const zqPGData*> m_headings;  ///< with their numbers, which may stand alone
-  zqCSO* m_open;
+  std::unordered_set<const zqCSO*> m_made;
   size_t m_next = 0;
   zqParagraph* m_heading = nullptr;      // the last
   const zqPGData* m_lastLine = nullptr;  // of it
   size_t m_afterHeading = 0;
-  int16_t m_status = zqStatusOK;
 };
+
+/// Each heading opens a section, which reaches up to the next one of its level or above.
+int16_t MakeSections(const std::unordered_set<const zqCSO*>& headings, zqCSO& document) {
+  constexpr size_t kObjectsPerPing = 200;
+  std::vector<std::pair<zqTextType, zqCSO*>> open;  // with the levels of their headings
+  size_t count = 0;
+  for (zqCSO* const object : zqAllKids(document)) {
+    if (++count % kObjectsPerPing == 0 && !zqKS::Ping()) return zqStatusCancelled;
+    if (headings.contains(object)) {
+      const zqTextType level = static_cast<const zqParagraph*>(object)->Type();
+      while (!open.empty() && open.back().first >= level) open.pop_back();
+      zqCSO& parent = open.empty() ? document : *open.back().second;
+      zqCSO* const section = zqPlace(zqNewContainer(open.empty() ? "Part" : "Sect"), parent, &zqCSO::Append);
+      if (section == nullptr) return zqStatusNoMemory;
+      open.emplace_back(level, section);
+    }
+    if (!open.empty() && !open.back().second->Append(object)) return zqStatusNoMemory;
+  }
+  return zqStatusOK;
+}
 
 bool IsField(zqCSO* object) { return zqIsTagged(*object, "Form"); }
 
@@ -595,7 +590,8 @@ void PlaceAsides(zqCSO& document) {
 int16_t PlaceUnderStruct(const zqParagraphIndex& index, const zqDblList& headings, zqCSO& document) {
   const zqDocStructData* const first = FirstEntry(headings);
   const bool isTitle = first != nullptr && first->m_confidence == zqHeadingByPlace;
-  const int16_t status = SectionBuilder(index, document).Build(headings);
+  HeadingMaker maker(index, document);
+  if (const int16_t status = maker.Make(headings); status != zqStatusOK) return status;
   CloseLevelGaps(index, isTitle ? first->m_pgData : nullptr, document);
-  return status;
+  return MakeSections(maker.Made(), document);
 }
