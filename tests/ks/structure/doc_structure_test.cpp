@@ -1245,6 +1245,23 @@ TEST_F(DocStructure, ANumberFindsNoParentInAnEarlierChapter) {
             "Part[H1:3. P:text Sect[H2:3.6.1. P:text] Sect[H2:3.6.2. P:text]]");
 }
 
+class Diaries : public DocStructure,
+                public testing::WithParamInterface<std::pair<const char*, const char*>> {};
+
+TEST_P(Diaries, TheFirstDateIsAHeadingAsTheOthersAre) {
+  Add("Chronicle", kLarge);
+  for (const char* date : {GetParam().first, GetParam().second}) {
+    Add(date, kMedium);
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122");
+}
+
+INSTANTIATE_TEST_SUITE_P(Headings, Diaries,
+                         testing::Values(std::pair("May 1, 2020", "May 3, 2020"),
+                                         std::pair("May 2020", "June 2020")));
+
 TEST_F(DocStructure, NoSectionLiesInOneOfItsLevel) {
   Add("Things", kLarge);
   Add("text");

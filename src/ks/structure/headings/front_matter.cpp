@@ -155,11 +155,24 @@ bool IsMonth(std::wstring_view text) {
   return date && date->years == 1 && date->days == 0 && date->words == 1;
 }
 
+/// The first entry of a diary is a date as those below it are.
+bool BeginsDiary(const zqDocStructure& heading) {
+  const auto isDate = [](const zqDocStructure& title) {
+    const zqTmpStr<wchar_t> text = title.m_pgData->m_unicode.Get();
+    return IsDay(View(text)) || IsMonth(View(text));
+  };
+  const auto look = zqTitleLooks::LookOf(*heading.m_pgData);
+  const auto* next = isDate(heading) ? NextEntry(&heading) : nullptr;
+  while (next != nullptr && !(isDate(*next) && zqTitleLooks::LookOf(*next->m_pgData) == look))
+    next = NextEntry(next);
+  return next != nullptr;
+}
+
 /// Below a title in larger type: when that came out.
 bool IsDateOfTitle(const zqDocSurvey& doc, const zqDocStructure& heading) {
   const auto* const above = PrevEntry(&heading);
   return IsMonth(View(heading.m_pgData->m_unicode.Get())) && above != nullptr &&
-         heading.Font().vSize < above->Font().vSize && StandsAboveText(doc, heading);
+         heading.Font().vSize < above->Font().vSize && StandsAboveText(doc, heading) && !BeginsDiary(heading);
 }
 
 /// The line that a letter begins with below its subject, such as "Dear Ms Miller,"; 0 where nobody is
@@ -289,7 +302,7 @@ void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
     const bool isTitle = own > kAsTitle * size || heading->m_slot < titleSlot;
     const bool headsSome = below == nullptr ? front.headsText && !isSubtitle(*heading)
                                             : own > below->Font().vSize && !IsPlain(*heading);
-    if (isDay(heading) || !(isTitle || headsSome || Counts(doc, *heading)))
+    if ((isDay(heading) && !BeginsDiary(*heading)) || !(isTitle || headsSome || Counts(doc, *heading)))
       candidates.list.Delete(heading);
     else
       below = heading;
