@@ -301,6 +301,10 @@ QPDFObjectHandle belongingTo(HostDoc doc, ObxObj value) {
   return packedOf(value) != nullptr ? shellOf(value) : peek(value);
 }
 
+std::string nameOf(QPDFObjectHandle object) {
+  return object.isName() ? object.getName().substr(1) : std::string();
+}
+
 // Numbers.
 
 HostFixed toFixed(double value) {

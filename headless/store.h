@@ -189,6 +189,8 @@ HostDoc docOf(ObxObj);
 QPDFObjectHandle belongingTo(HostDoc, ObxObj value);
 /// Copies a value of another document; each indirect object on its way is copied once.
 QPDFObjectHandle copyTo(HostDoc target, HostDoc source, QPDFObjectHandle value);
+/// A name without its slash; empty for anything else.
+std::string nameOf(QPDFObjectHandle);
 
 // Numbers.
 

@@ -338,10 +338,6 @@ HostFont DocContent::commonFont() {
 
 namespace {
 
-std::string nameOf(QPDFObjectHandle object) {
-  return object.isName() ? object.getName().substr(1) : std::string();
-}
-
 /// A text that is the same for equal values; references stand for what they refer to.
 std::string textOf(QPDFObjectHandle object) {
   return object.isInitialized() && !object.isNull() ? object.unparse() : std::string("-");

@@ -70,9 +70,6 @@ std::uint32_t number(std::string_view word) {
   return value;
 }
 
-std::string nameOf(QPDFObjectHandle object) {
-  return object.isName() ? object.getName().substr(1) : std::string();
-}
 double valueOf(QPDFObjectHandle object, double otherwise = 0) {
   return object.isNumber() ? object.getNumericValue() : otherwise;
 }

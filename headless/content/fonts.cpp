@@ -8,9 +8,6 @@
 namespace headless {
 namespace {
 
-std::string nameOf(QPDFObjectHandle object) {
-  return object.isName() ? object.getName().substr(1) : std::string();
-}
 double valueOf(QPDFObjectHandle object) { return object.isNumber() ? object.getNumericValue() : 0; }
 std::int32_t whole(double value) {
   return static_cast<std::int32_t>(std::lround(std::clamp(value, -2e9, 2e9)));
@@ -26,7 +23,8 @@ void fontAttrs(HostFont font, HostFontAttrs* out, std::int32_t size) {
   }
   auto descriptor = described.getKey("/FontDescriptor");
   auto name = dict.getKey("/BaseFont");
-  // A browser draws the letters of some fonts itself (Type 3), and only their descriptor tells which they are.
+  // A browser draws the letters of some fonts itself (Type 3), and only their descriptor tells which they
+  // are.
   if (!name.isName() && descriptor.isDictionary()) name = descriptor.getKey("/FontName");
   if (!name.isName()) name = dict.getKey("/Name");
   *out = {};

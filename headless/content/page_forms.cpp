@@ -7,8 +7,6 @@
 namespace headless {
 namespace {
 
-std::string nameOf(QPDFObjectHandle object) { return object.isName() ? object.getName() : std::string(); }
-
 /// Asks the resources, and those of forms and patterns. True where it would take too long.
 bool blends(QPDFObjectHandle resources, std::set<QPDFObjGen>& seen, Effort& effort) {
   constexpr std::size_t kMostForms = 200;
@@ -27,7 +25,7 @@ bool blends(QPDFObjectHandle resources, std::set<QPDFObjGen>& seen, Effort& effo
   };
   const auto mixes = [](QPDFObjectHandle state) {
     auto mode = state.isDictionary() ? state.getKey("/BM") : QPDFObjectHandle::newNull();
-    return !mode.isNull() && nameOf(mode) != "/Normal" && nameOf(mode) != "/Compatible";
+    return !mode.isNull() && nameOf(mode) != "Normal" && nameOf(mode) != "Compatible";
   };
   return any("/ExtGState", mixes) || any("/XObject", inside) || any("/Pattern", inside);
 }
@@ -114,9 +112,9 @@ bool isOnlyFaded(const HostExtGState state) {
 /// looks the same, which inks do not.
 bool isOfLight(QPDFObjectHandle space) {
   if (!space.isArray() || space.getArrayNItems() < 2)
-    return nameOf(space) == "/DeviceRGB" || nameOf(space) == "/DeviceGray";
+    return nameOf(space) == "DeviceRGB" || nameOf(space) == "DeviceGray";
   auto profile = space.getArrayItem(1);
-  if (nameOf(space.getArrayItem(0)) != "/ICCBased" || !profile.isStream()) return false;
+  if (nameOf(space.getArrayItem(0)) != "ICCBased" || !profile.isStream()) return false;
   auto components = profile.getDict().getKey("/N");
   return components.isInteger() && (components.getIntValue() == 1 || components.getIntValue() == 3);
 }

@@ -31,10 +31,6 @@ constexpr std::uint32_t code(std::string_view op) {
 
 [[noreturn]] void failTooMuch() { fail("it asks for far more than pages that people read"); }
 
-std::string nameOf(QPDFObjectHandle object) {
-  return object.isName() ? object.getName().substr(1) : std::string();
-}
-
 struct TextParams {
   HostFont font = nullptr;
   bool type3 = false;

@@ -20,10 +20,6 @@ namespace {
 
 [[noreturn]] void fail(const std::string& reason) { raise(kErrorDamaged, reason); }
 
-std::string nameOf(QPDFObjectHandle object) {
-  return object.isName() ? object.getName().substr(1) : std::string();
-}
-
 /// How exactly text is placed: relative for its size and direction, in points for its origin.
 constexpr double kFine = 1e-9, kFinePlace = 1e-9, kFineStep = 2e-8;
 /// The same within a line, where words need no more than the eye can see: in points.
