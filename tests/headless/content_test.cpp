@@ -227,6 +227,9 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
       {"/X Do", whole, text + strokes, true},
       {"BT /F1 9 Tf 20 50 Td (The page says more than the drawing) Tj ET /X Do", whole, text + strokes,
        false},
+      // The dots of a rule are one stroke.
+      {"BT /F1 9 Tf 20 50 Td (The page says more than the drawing) Tj ET /X Do", whole,
+       text + "9 9 1 1 re f 12 9 1 1 re f 15 9 1 1 re f 18 9 1 1 re f", true},
       // What nobody can read.
       {"/X Do", whole, text + "(lost) '' 1 Td", false},
   };
