@@ -14,7 +14,8 @@ TEST(FigureContents, AChartKeepsItsLabelsAndNotItsCaption) {
     SCOPED_TRACE(c.words);
     std::string objects;
     for (int32_t x = 1000; x < 3000; x += 200)
-      objects += Box({1000, 2000, x, x + 100}, x == 1000 ? "fill=black @it" : "fill=black");
+      objects += Box({x == 1000 ? 1000 : 2200 - x / 3, 2000, x, x + 100},
+                     x == 1000 ? "fill=black @it" : "fill=black");
     objects += Lines(1000, 10, 600, 950) +
                At("TextLine \"" + std::string(c.words) + "\" font=Times size=10", {2200, 2280, 1000, 2400}) +
                At("TextLine \"and July\" font=Times size=10", {2300, 2380, 1000, 1500});
@@ -108,10 +109,22 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
           "stroke=black linewidth=2 path=0,3000,1000,1,1500,1500,1,1000,4000 @it") +
            text("12", {1100, 1180, 1100, 1300}, 10) + text("10", {2000, 2080, 1100, 1300}, 10),
        0},
-      {"a label to which a line leads",
+      {"the cells of a table, of which every second is empty",
+       Box({1000, 1200, 1000, 1900}, "fill=gray200 @it") + Box({1000, 1200, 1910, 2800}, "fill=gray200") +
+           Box({1210, 1400, 1000, 1900}, "fill=gray200") + Box({1210, 1400, 1910, 2800}, "fill=gray200") +
+           text("Sunday", {1050, 1130, 1100, 1500}, 10) + text("Ann Lee", {1260, 1340, 2000, 2400}, 10),
+       2},
+      {"what to write into boxes of several lengths",
+       Box({1000, 1100, 1600, 3000}, "stroke=black linewidth=4 @it") +
+           Box({1200, 1300, 1600, 2000}, "stroke=black linewidth=4") +
+           Box({1200, 1300, 2500, 3000}, "stroke=black linewidth=4") +
+           text("Town", {1010, 1090, 1200, 1500}, 10) + text("Age", {1210, 1290, 1200, 1400}, 10) +
+           text("Size", {1210, 1290, 2250, 2450}, 10),
+       3},
+      {"a heading on its bar, from which a rule leads to the edge",
        Box({1000, 1200, 1000, 2000}, "fill=black @it") + Rule({1098, 1102, 2000, 3000}) +
            text("The author", {1050, 1130, 1100, 1500}, 10),
-       0},
+       1},
       {"an address beside a sign on the panel",
        Box({1000, 3000, 1000, 4000}, "fill=gray200 @it") +
            Polygons({{1100, 1140, 1100, 1200}, {1160, 1200, 1100, 1200}}) +
@@ -179,8 +192,8 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        picture + Box({900, 1200, 1000, 2000}, "fill=gray200") +
            text("Quay Street", {1050, 1130, 1100, 1800}, 10),
        1},
-      {"labels of a drawing with a heading",
-       drawing + text("Rain", {1100, 1400, 1100, 1900}, 36) + text("mm", {2000, 2080, 1100, 1500}, 10), 0},
+      {"a heading of one word, which is read from afar, on a drawing",
+       drawing + text("Rain", {1100, 1400, 1100, 1900}, 36) + text("mm", {2000, 2080, 1100, 1500}, 10), 1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

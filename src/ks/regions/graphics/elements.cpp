@@ -290,6 +290,30 @@ void DestroyGraphicElems(zqRegionPage& page, const std::vector<zqGraphicElem*>& 
   }
 }
 
+/// Whether a line goes round all of a path, and has corners. What it leaves free may be cut out by another; a
+/// circle, pieces side by side and a line from corner to corner are no box.
+static bool HasOutline(const zqGraphic& path) {
+  constexpr int32_t kRoundest = 5;  // of the shorter side is the corner of a box
+  const std::vector<zqPathOperation> parts = zqOperationsOf(path.m_data);
+  zqRect around, line;
+  for (const zqPathOperation& part : parts)
+    for (size_t i = 0; i < part.NumPoints(); ++i) around.Enclose(part.Point(i));
+  int lines = 0;
+  bool isWhole = false, hasCorner = false;
+  for (const zqPathOperation& part : parts) {
+    if (part.BeginsSubPath()) line = {}, ++lines;
+    for (size_t i = 0; i < part.NumPoints(); ++i) {
+      const zqPoint at = part.Point(i);
+      line.Enclose(at);
+      hasCorner |= kRoundest * (std::min(at.x - around.left, around.right - at.x) +
+                                std::min(at.y - around.top, around.bottom - at.y)) <
+                   ShorterSide(around);
+    }
+    isWhole |= line.Contains(around, 100);
+  }
+  return isWhole && hasCorner && (lines > 1 || GoesRoundItsBox(path));
+}
+
 bool IsBox(const zqGraphicElem& element, zqPathType kind) {
   constexpr uint64_t kFull = 95;  // percent of its rectangle; the corners lack the rest
   if (element.csoType == zqTypeRect) return true;
@@ -297,5 +321,5 @@ bool IsBox(const zqGraphicElem& element, zqPathType kind) {
     return false;
   zqComplex shape = *element.cso->GetComplex(kind);
   shape.Fill(true);
-  return 100 * shape.Area() >= kFull * shape.BoundRect().Area();
+  return 100 * shape.Area() >= kFull * shape.BoundRect().Area() && HasOutline(*PathOf(element.cso));
 }
