@@ -60,8 +60,11 @@ bool ContainsAtMarkCJK(const WideText& word) {
 
 bool IsEmail(const Text& word, bool farEast) {
   const int32_t at = word.Find('@');
-  // "{ann,lee}@harbour.com" is short for several.
-  if (at < 1 || word.Strcspn("{},") < at || (farEast && !ContainsAtMarkCJK(FromUTF8(word)))) return false;
+  // "{ann,lee}@harbour.com" is short for several. An accent or a broken bar is a letter that the font
+  // misreads.
+  if (at < 1 || (!farEast && word.HasUpperBits()) || word.Strcspn("{},") < at ||
+      (farEast && !ContainsAtMarkCJK(FromUTF8(word))))
+    return false;
   const Text domain = Part(word, at + 1);
   return domain.Find('.') > 0 && domain.AllCharsOfType(kLetterOrDigit, ".-");
 }

@@ -93,6 +93,9 @@ TEST(LinkWords, AddressesGetASchemeAndScriptsNoLink) {
       {"www.a.b", ""},
       {"https://www", ""},
       {"https://harbour.example/\x1A\x1A\x1A", ""},
+      {"of\xA6"
+       "ce@harbour.example",
+       ""},
       {"\x1A\x1A\x1A@harbour.example", ""}};
   for (const auto& [word, expected] : cases) {
     zqLinkType type = zqLinkSpare;
