@@ -208,7 +208,8 @@ wchar_t ButtonOf(const std::vector<const zqCSO*>& letters) {
   return text == L"gfedcb" || text == L"nmlkji" ? kTickedBox : L'\0';
 }
 
-/// The colour or the grey that a box is painted in. Those of a form are white, or black when they are ticked.
+/// The colour or the grey that a box is painted in, or the colour of its edge. Those of a form are white, or
+/// black when they are ticked.
 zqColor PaintOf(const zqDrawnSign& box) {
   constexpr uint8_t kBlack = 16, kWhite = 240;
   for (const zqCSO* part : box.parts) {
@@ -216,7 +217,11 @@ zqColor PaintOf(const zqDrawnSign& box) {
     if (isPainted && part->m_fillColor.IsWhite(kBlack) && !part->m_fillColor.IsWhite(kWhite))
       return part->m_fillColor;
   }
-  return {};
+  const zqCSO& edge = *box.parts.front();
+  uint8_t red = 0, green = 0, blue = 0;
+  const bool hasColor = edge.IsOfType(zqAnyPath) && !IsFilled(&edge) &&
+                        edge.m_strokeColor.GetRGB(red, green, blue) && (red != green || green != blue);
+  return hasColor ? edge.m_strokeColor : zqColor();
 }
 
 }  // namespace

@@ -96,12 +96,14 @@ bool zqCleanUpObjects::CleanUpFigures(zqCSO* page) {
   const bool hasText = !zqRunsOf(*page, zqTypeArtifact).empty();
   std::vector<zqCSO*> fields = zqCollect(*page, zqTypeAnnot);
   std::erase_if(fields, [](const zqCSO* annot) { return !static_cast<const zqAnnot*>(annot)->IsWidget(); });
+  std::vector<zqFigure*> silent;  // the keys to a chart are known by each other
   for (zqCSO* object : hasText ? zqCollectAll(*page, zqTypeFigure) : std::vector<zqCSO*>()) {
     auto& figure = static_cast<zqFigure&>(*object);
-    if (!figure.HasDirectKey(zqKeyAny) && !NameSign(*page, figure) && !SaysSomething(*page, fields, figure) &&
-        !Silence(*page, figure))
-      return false;
+    if (!figure.HasDirectKey(zqKeyAny) && !NameSign(*page, figure) && !SaysSomething(*page, fields, figure))
+      silent.push_back(&figure);
   }
+  for (zqFigure* figure : silent)
+    if (!Silence(*page, *figure)) return false;
   std::vector<zqCSO*> parents;
   for (const zqCSO* figure : zqCollect(*page, zqTypeFigure)) {
     if (parents.empty() || parents.back() != figure->Parent()) parents.push_back(figure->Parent());
