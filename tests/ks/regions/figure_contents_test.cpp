@@ -66,9 +66,15 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        Polygons({{1000, 3000, 1000, 4000}}, "@it") + text("Name", {1100, 1180, 1100, 1400}, 10) +
            At("Annot", {1200, 1300, 1100, 3000}, "kind=TextField"),
        2},
-      {"large labels of a drawing",
+      {"words on a drawing that are read from afar",
        drawing + text("Rain falls", {1100, 1400, 1100, 2000}, 36) +
            text("Water runs", {1100, 1400, 2300, 3200}, 36),
+       2},
+      {"large labels of a drawing, to which lines lead",
+       drawing + text("Rain falls", {1100, 1400, 1100, 2000}, 36) +
+           text("Water runs", {1100, 1400, 2300, 3200}, 36) +
+           At("GraphicLine", {1450, 1800, 1500, 1700},
+              "stroke=black linewidth=4 path=0,1450,1500,1,1800,1700"),
        0},
       {"the title of a cover", drawing + text("Rain falls", {1100, 1400, 1100, 2000}, 36), 1},
       {"a heading on its bar, and a sentence on a tint",
