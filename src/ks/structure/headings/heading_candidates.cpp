@@ -19,7 +19,6 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
-#include "ks/structure/headings/counted_headings.h"
 #include "ks/structure/outline_entries.h"
 #include "ks/text/lines/form_rows.h"
 #include "model/paragraph.h"
@@ -641,8 +640,6 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
         candidates.others.push_back(slot);
     }
   }
-  for (const uint32_t slot : FindSisters(doc, candidates.others, candidates))
-    AddCandidate(doc, slot, candidates);
   if (!doc.farEast) DropLoneLetters(doc, candidates);
   candidates.mostlyNumbered = (doc.farEast || candidates.numberedCount > 0) &&
                               3 * int64_t{candidates.numberedCount} > int64_t{candidates.list.GetCount()} - 2;

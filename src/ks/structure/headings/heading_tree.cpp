@@ -8,10 +8,10 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
-#include "ks/structure/headings/alike_headings.h"
 #include "ks/structure/headings/document_title.h"
 #include "ks/structure/headings/front_matter.h"
 #include "ks/structure/headings/heading_filters.h"
+#include "ks/structure/headings/sister_headings.h"
 #include "ks/structure/headings/slide_titles.h"
 #include "ks/structure/headings/title_sizes.h"
 #include "ks/structure/outline_entries.h"
@@ -252,7 +252,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   const uint32_t title = FindDocumentTitle(doc, candidates);  // a false heading is no title either
   FilterOutFalseItems(doc, candidates);
   if (title != 0) AddTitle(doc, title, candidates);
-  for (const uint32_t slot : FindAlike(doc, candidates)) AddCandidate(doc, slot, candidates);
+  for (const uint32_t slot : FindSisters(doc, candidates)) AddCandidate(doc, slot, candidates);
   const std::set<const zqPGData*> slideTitles = AddSlideTitles(doc, candidates);
   DropFrontMatter(doc, candidates);
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
