@@ -91,8 +91,9 @@ std::optional<zqHangingNumber> zqHangingNumberOf(zqTextLine& line) {
     return at < all.size() && any.find(all[at]) != any.npos;
   };
   const auto endsAt = [&](size_t at) { return at >= all.size() || isAt(at, kBlanks); };
-  const bool isLetter =
-      begin < all.size() && IsLetter(static_cast<unsigned char>(all[begin])) && endsAt(begin + 1);
+  // "x", "y" and "z" are quantities, or words as in Spanish; no list without signs counts that far.
+  const bool isLetter = begin < all.size() && IsLetter(static_cast<unsigned char>(all[begin])) &&
+                        !isAt(begin, "xyz") && endsAt(begin + 1);
   if ((digitsEnd == begin && !isLetter) || digitsEnd - begin > kMostDigits) return {};
   const bool hasSign = isLetter || (isAt(digitsEnd, kSigns) && endsAt(digitsEnd + 1));
   const size_t end = digitsEnd + hasSign, next = std::min(all.find_first_not_of(kBlanks, end), all.size());
