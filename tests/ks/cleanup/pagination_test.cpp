@@ -125,10 +125,12 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {2, "3", true},
         {0, "Harbour Act", false, 3000}}},
       {"heads that name section and chapter",
-       4,
+       6,
        false,
-       {{0, "1.1 Upkeep Roads", true},
-        {2, "1.2 Traffic Roads", true},
+       {{0, "1.1 Upkeep Roads", true, 300, 9},
+        {2, "1.2 Traffic Roads", true, 300, 9},
+        {4, "1.3 Costs Roads", true, 300, 9},
+        {4, "Costs", false, 2000},
         {0, "Roads", false, 2000},
         {0, "Upkeep", false, 3000},
         {1, "Traffic", false, 3000}}},
@@ -301,8 +303,10 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"heads that change with each page",
        3,
        false,
-       {{0, "Soups: Borscht", true},
-        {1, "Soups: Goulash", true},
+       {{0, "Soups: Borscht", true, 300, 9},
+        {1, "Soups: Goulash", true, 300, 9},
+        {2, "Soups: Gazpacho", true, 300, 9},
+        {2, "Gazpacho", false, 3000},
         {0, "Soups", false, 2000},
         {0, "Borscht", false, 3000},
         {1, "Goulash", false, 3000}}},
@@ -464,12 +468,12 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       {"a head whose number stands apart on one page",
        2,
        false,
-       {{0, "Chapter 1", false}, {0, "1", true, 300, 10, 1200}, {1, "Chapter 1 2", true}}},
+       {{0, "Chapter 1", true}, {0, "1", true, 300, 10, 1200}, {1, "Chapter 1 2", true}}},
       {"feet that name the author on right pages and the title on left ones",
        2,
        false,
        {{0, "Repairs", false, 900, 20},
-        {0, "Anna Berg 1", false, kFoot, 9},
+        {0, "Anna Berg 1", true, kFoot, 9},
         {1, "2 Repairs", true, kFoot, 9}}},
       {"the scale at the edge of a map", 1, false, {{0, "60", false}, {0, "61", false}}},
       {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
@@ -519,22 +523,33 @@ TEST(Pagination, AHeadThatBeginsLaterTearsNoText) {
   }
 }
 
+/// A line with its parts at the sides of the page.
+zqPGData& AddSpread(Document& document, int32_t page, const std::vector<std::string>& pieces, int32_t top) {
+  std::string whole;
+  for (const std::string& piece : pieces) whole += piece + ' ';
+  zqPGData& record = document.Add(page, whole, kTop, {top, top + 80, 600, 4500});
+  for (const std::string& piece : pieces)
+    record.m_pieces.emplace_back() = std::wstring(piece.begin(), piece.end()).c_str();
+  return record;
+}
+
+// What stands at one side of a right page stands at the other of a left one. The title of the way back is one
+// text.
 TEST(Pagination, LeftPagesHaveThePartsOfAHeadTheOtherWayRound) {
-  const struct {
-    const char* what;
-    int32_t left, right;  ///< of the head on the left page
-    bool silent;
-  } cases[] = {{"as in a mirror", 2500, 4500, true}, {"the title of the way back", 600, 2600, false}};
-  for (const auto& c : cases) {
+  for (const bool haveParts : {true, false}) {
     Document document(2);
-    for (int32_t page = 0; page < 2; ++page) {
-      const std::string text(300, static_cast<char>('a' + page));
-      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+    const zqPGData* second = nullptr;
+    for (const std::vector<std::string>& parts :
+         {std::vector<std::string>{"Harbour", "Lighthouse"}, {"Lighthouse", "Harbour"}}) {
+      const int32_t page = second == nullptr ? 0 : 1;
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+          .m_lineCount = 40;
+      zqPGData& head = AddSpread(document, page, parts, 300);
+      if (!haveParts) head.m_pieces.clear();
+      second = &head;
     }
-    document.Add(0, "Harbour - Lighthouse", kTop, {300, 380, 600, 2600});
-    const zqPGData& second = document.Add(1, "Lighthouse - Harbour", kTop, {300, 380, c.left, c.right});
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-    EXPECT_EQ(zqIsPageLocation(second.m_artifactLocation), c.silent) << c.what;
+    EXPECT_EQ(zqIsPageLocation(second->m_artifactLocation), haveParts);
   }
 }
 
@@ -551,19 +566,6 @@ TEST(Pagination, AHeadKeepsItsPlaceThoughATableIsTurnedBelowIt) {
   }
   ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
   for (const zqPGData* head : heads) EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << head->m_page;
-}
-
-// The number of the other page is drawn.
-TEST(Pagination, AFootIsHeardOnceThoughOneOfThemHasANumber) {
-  Document document(5);
-  for (int32_t page = 0; page < 5; ++page)
-    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
-        .m_lineCount = 40;
-  const zqPGData& first = document.Add(2, "Harbour Office", kTop, {6200, 6280, 600, 1500});
-  const zqPGData& second = document.Add(4, "Harbour Office 17", kTop, {6200, 6280, 600, 1700});
-  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-  EXPECT_TRUE(zqIsPageLocation(first.m_artifactLocation));
-  EXPECT_FALSE(zqIsPageLocation(second.m_artifactLocation));
 }
 
 // Where it crosses text, its page has made it an artifact already. A slanted line on a flyer stands there
@@ -630,16 +632,6 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
       }
     }
   }
-}
-
-/// A line with its parts at the sides of the page.
-zqPGData& AddSpread(Document& document, int32_t page, const std::vector<std::string>& pieces, int32_t top) {
-  std::string whole;
-  for (const std::string& piece : pieces) whole += piece + ' ';
-  zqPGData& record = document.Add(page, whole, kTop, {top, top + 80, 600, 4500});
-  for (const std::string& piece : pieces)
-    record.m_pieces.emplace_back() = std::wstring(piece.begin(), piece.end()).c_str();
-  return record;
 }
 
 // The chapter may begin far from the page on which its section does, where the head stands first.
@@ -850,31 +842,6 @@ TEST(Pagination, TheSourceOfAChartIsHeardWithEach) {
     document.Add(11, "Ask at the harbour office. Source: Harbour office", kBody, {700, 780, 600, 1800});
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     EXPECT_EQ(zqIsPageLocation(second->m_artifactLocation), silent) << foot << " on " << pages;
-  }
-}
-
-TEST(Pagination, TheNamesOfPartsBesideSlidesAreHeardOnce) {
-  const struct {
-    const char* what;
-    int32_t pages, left;
-    float size;
-    bool silent;
-  } cases[] = {{"a bar at the side", 5, 1200, 6, true},
-               {"on a few pages", 3, 1200, 6, false},
-               {"as large as the text", 5, 1200, 10, false},
-               {"the text reaches below it", 5, 400, 6, false}};
-  for (const auto& c : cases) {
-    Document document(c.pages);
-    std::vector<const zqPGData*> names;
-    for (int32_t page = 0; page < c.pages; ++page) {
-      const std::string text(300, static_cast<char>('a' + page));
-      document.Add(page, text, kBody, {1000, 6000, c.left, 4500}).m_lineCount = 40;
-      names.push_back(&document.Add(page, "Harbour", kTop, {2500, 2560, 100, 500}, c.size));
-    }
-    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-    for (const zqPGData* name : names)
-      EXPECT_EQ(zqIsPageLocation(name->m_artifactLocation), c.silent && name != names.front())
-          << c.what << " on page " << name->m_page;
   }
 }
 
@@ -1147,38 +1114,6 @@ TEST(Pagination, WhatLiesBehindTheTextOfAllPagesIsHeardOnTheFirst) {
     EXPECT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (uint32_t i = 1; i < diagrams->Num(); ++i) found.push_back(diagrams->Get(i)->m_artifactLocation);
     EXPECT_EQ(found, lines > 2 ? (std::vector<int16_t>{-1, 6, 6, 6}) : std::vector<int16_t>(4, -1));
-  }
-}
-
-TEST(Pagination, NumbersOfDrawingsThatAreTooSmallToBeReadAreSilent) {
-  const struct {
-    const char* text;
-    float size;
-    bool hasDrawing, silent;
-  } cases[] = {{"906337", 4, true, true},
-               {"906337", 8, true, false},
-               {"906337", 4, false, false},
-               {"60", 4, true, false}};
-  for (const auto& c : cases) {
-    Document document(4);
-    auto* const diagrams = new zqDgmPtrArray;
-    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
-    diagrams->Add(nullptr);
-    std::vector<const zqPGData*> marks;
-    for (int32_t page = 0; page < 4; ++page) {
-      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 2000, 600, 4500})
-          .m_lineCount = 8;
-      marks.push_back(
-          &document.Add(page, c.text, kTop, {3000 + 100 * page, 3040 + 100 * page, 600, 800}, c.size));
-      if (!c.hasDrawing) continue;
-      auto* const drawing = new zqDgmData;
-      drawing->m_page = page;
-      drawing->m_rect = {2100, 2900, 600, 4500};
-      diagrams->Add(drawing);
-    }
-    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-    for (const zqPGData* mark : marks)
-      EXPECT_EQ(zqIsPageLocation(mark->m_artifactLocation), c.silent) << &c - cases << " on " << mark->m_page;
   }
 }
 

@@ -73,6 +73,7 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
   const zqTmpStr<char> narrow = Trimmed(record.m_text);
   if (const int32_t roman = RomanValue(View(narrow)); roman != 0) {
     numbers.push_back(roman);
+    beginsWithNumber = endsWithNumber = true;
     return;
   }
   constexpr std::array<wchar_t, 5> kZeros = {L'0', 0x660, 0x6F0, 0x966, 0xFF10};
@@ -83,21 +84,27 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
   const int32_t first = TakeRomanEnd(words, false), last = TakeRomanEnd(words, true);
   if (first != 0) numbers.push_back(first);
   beginsWithNumber = first != 0;
-  bool inNumber = false;
+  bool inNumber = false, isLabel = false;
   for (const wchar_t c : words) {
     const auto zero =
         std::ranges::find_if(kZeros, [c](wchar_t first) { return c >= first && c <= first + 9; });
     if (zero != kZeros.end()) {
       if (!std::exchange(inNumber, true)) numbers.push_back(0);
-      beginsWithNumber |= letters.empty();
+      beginsWithNumber |= letters.empty() && numbers.size() == 1;
+      endsWithNumber = true;
       if (numbers.size() > kMostNumbers) break;
       if (numbers.back() < kLargest) numbers.back() = 10 * numbers.back() + (c - *zero);
       continue;
     }
-    inNumber = false;
+    // "3." and "3)" count items.
+    if (std::exchange(inNumber, false) && numbers.size() == 1 && letters.empty())
+      isLabel = IsOneOf(c, std::wstring_view(L".):"));
+    endsWithNumber = endsWithNumber && !IsPartOfWord(c);
     if (IsPartOfWord(c)) letters += c;
   }
   if (last != 0) numbers.push_back(last);
+  endsWithNumber |= last != 0;
+  beginsWithNumber &= !isLabel || letters.empty();
   letters = Lower(std::move(letters));
 }
 
@@ -132,17 +139,6 @@ bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b
   return false;
 }
 
-std::wstring zqSectionNumber(const zqPGData& record) {
-  constexpr std::wstring_view kDigits = L"0123456789";
-  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
-  const std::wstring_view words = View(text);
-  std::wstring_view number = words.substr(0, words.find_first_not_of(L"0123456789."));
-  const bool isAll = number.size() == words.size();
-  if (number.ends_with(L'.')) number.remove_suffix(1);
-  const bool isOne = number.find(L'.') != number.npos && IsOneOf(number.front(), kDigits);
-  return isOne && (isAll || !IsOneOf(words.back(), kDigits)) ? std::wstring(number) : std::wstring();
-}
-
 zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   for (const zqPGData* text : texts) {
     const std::wstring whole = PartsOf(*text, false).front();
@@ -163,13 +159,6 @@ bool zqSaidNames::Hold(const zqPGData& record, const zqSaidNames& whole) const {
   return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid) ||
          (!record.m_pieces.empty() && std::ranges::all_of(record.m_pieces, isSaidPiece)) ||
          whole.AreTwoTitles(View(Trimmed(record.m_unicode.Get())));
-}
-
-bool zqSaidNames::HoldPieceOf(const zqPGData& head) const {
-  return std::ranges::any_of(head.m_pieces, [this](const zqKeptText& piece) {
-    const std::wstring letters = LettersOf(View(piece.Get()));
-    return Begins(letters) || Ends(letters);
-  });
 }
 
 void zqSaidNames::Add(const zqPGData& head) {

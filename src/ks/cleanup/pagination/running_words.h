@@ -12,7 +12,8 @@ struct zqRunningWords {
 
   std::wstring letters;
   std::vector<int64_t> numbers;
-  bool beginsWithNumber = false;
+  /// As a text at the edge of a page may with that of the page. "3." and "3)" at the start count items.
+  bool beginsWithNumber = false, endsWithNumber = false;
 };
 
 /// The same for each piece of a line that wide blanks part.
@@ -22,10 +23,6 @@ std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record);
 /// left pages it may come first, and a sheet may show two pages of a book.
 bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,
                     bool& countsOn);
-
-/// The number of a section with which a heading begins, such as "3.1". Empty for all others, and in a table
-/// of contents, where the number of the page ends the text.
-std::wstring zqSectionNumber(const zqPGData& record);
 
 /// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin,
 /// and how short ones end, such as "Appendix A. Tides".
@@ -38,8 +35,6 @@ class zqSaidNames {
   /// pages.
   bool Hold(const zqPGData& record, const zqSaidNames& whole) const;
   bool Hold(const zqPGData& record) const { return Hold(record, *this); }
-  /// Whether one of the pieces of a head is said, as the chapter is.
-  bool HoldPieceOf(const zqPGData& head) const;
   /// The parts of a head that has been heard are names, too.
   void Add(const zqPGData& head);
   void Add(const zqKeptText& piece);
