@@ -475,6 +475,40 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
        {{0, "Repairs", false, 900, 20},
         {0, "Anna Berg 1", true, kFoot, 9},
         {1, "2 Repairs", true, kFoot, 9}}},
+      {"a heading that begins each page, set like the next one there",
+       4,
+       false,
+       {{0, "Present", false, 300, 13},
+        {1, "Present", false, 300, 13},
+        {2, "Present", false, 300, 13},
+        {3, "Present", false, 300, 13},
+        {0, "Anna", false, 480},
+        {1, "Berta", false, 480},
+        {2, "Carla", false, 480},
+        {3, "Dora", false, 480},
+        {0, "Decisions", false, 820, 13},
+        {1, "Decisions", false, 820, 13},
+        {2, "Decisions", false, 820, 13},
+        {3, "Decisions", false, 820, 13}}},
+      {"exercises that count on with the pages, which have numbers of their own",
+       4,
+       false,
+       {{0, "Exercise Z-1", false},
+        {1, "Exercise Z-2", false},
+        {2, "Exercise Z-3", false},
+        {3, "Exercise Z-4", false},
+        {0, "7", true, kFoot},
+        {1, "8", true, kFoot},
+        {2, "9", true, kFoot},
+        {3, "10", true, kFoot}}},
+      {"how the next page begins",
+       3,
+       false,
+       {{0, "Article 5 ...", true, kFoot},
+        {1, "Article 5 tells who pays", false},
+        {1, "Article 9 ...", true, kFoot},
+        {2, "Article 9 tells where", false}}},
+      {"a sum on a single page", 1, false, {{0, "1850", false, kFoot}}},
       {"the scale at the edge of a map", 1, false, {{0, "60", false}, {0, "61", false}}},
       {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
   };
@@ -492,6 +526,28 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
     for (size_t i = 0; i < records.size(); ++i)
       EXPECT_EQ(records[i]->m_runs, c.texts[i].silent)
           << c.what << ": " << c.texts[i].text << " on page " << c.texts[i].page;
+  }
+}
+
+// On however many pages it stands. The number of a house is no mark.
+TEST(Pagination, ANoteToWhichTheTextRefersIsHeard) {
+  for (const auto& [foot, isNote] :
+       {std::pair("1 Statistical office", true), std::pair("7 Quay Street", false)}) {
+    std::string tree = "Doc\n";
+    for (int i = 0; i < 3; ++i) tree += " Paragraph\n Paragraph\n  Container tag=Note\n";
+    Document document(3, tree);
+    std::vector<const zqPGData*> notes;
+    for (int32_t page = 0; page < 3; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+          .m_lineCount = 40;
+      notes.push_back(&document.Add(page, foot, kTop, {6200, 6280, 600, 1500}));
+    }
+    const std::vector<zqCSO*> paragraphs = zqAllKids(*document.root);
+    for (size_t i = 0; i < paragraphs.size(); ++i)
+      static_cast<zqParagraph&>(*paragraphs[i]).m_pgDataIndex = static_cast<int32_t>(i) + 1;
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* note : notes)
+      EXPECT_EQ(note->m_runs, !isNote) << foot << " on page " << note->m_page;
   }
 }
 

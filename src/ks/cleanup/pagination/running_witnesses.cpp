@@ -167,7 +167,6 @@ void zqRunningTexts::CompareWithText(const Place& place, Text& text, const zqSai
     while (said < text.pieces.size() && isSaid(said)) ++said;
     text.repeats = said == text.pieces.size();
   }
-  text.repeats |= IsCatchword(text);
   // The name of the document is heard once in any case.
   if (text.repeats || (text.recurs && text.pieces.size() == 1)) text.news.clear();
 }
