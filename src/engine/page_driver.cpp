@@ -209,6 +209,7 @@ bool zqStructData::LoadWindow(int32_t index, char* error) {
   return Guarded(error, failure, label.c_str(), [&] {
     m_window = pages.AcquireWindow(index, label.c_str());
     if (m_window == nullptr) return SetError(error, failure);
+    m_window->m_pageCount = HostDocGetPageCount(m_doc);
     pages.SetCurrentWindow(index);
     SetPageAspects(index, false);
     if (!ShowMessage(2, progCode("IDS_PROG_PAGE_IMPORT"), label.c_str()))

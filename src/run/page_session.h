@@ -35,6 +35,7 @@ class zqPageWindow {
   HostContent m_content = nullptr;  ///< Given back by the bridge.
   VylNode* m_root = nullptr;        ///< Destroyed by the bridge.
   std::int32_t m_pageIndex;         ///< The page count of the document stands for the document itself.
+  std::int32_t m_pageCount = 0;     ///< Of the document; 0 is unknown.
   zqTmpStr<char> m_name;
   std::uint32_t m_properties = 0;  ///< zqPagePropertyFlag
 

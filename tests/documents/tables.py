@@ -444,11 +444,12 @@ MADE = {
             ["Boat,Rowing,up to 12", "Tent,Large,up to 14", "Canoe,Double,up to 15", "Raft,Wooden,up to 17", "Yacht,Small,up to 20"])
                  for x, word in zip([72, 172, 272], words.split(",")))],
         [["HDD"] * 5], "BoatRowingupto12"),
+    # Of a magazine with so many pages.
     "contents_with_authors": (
         ["".join(text(x, 120 + 14 * row, word) for row, words in enumerate(
             ["Jane Miller,On the nature of rivers 5", "Tom Baker,How bridges are built 17", "Ann Archer,The price of water 29",
              "Rob Fisher,Boats and their owners 41", "Sue Cooper,A town without a harbour 58", "Ned Weaver,What the maps leave out 73"])
-                 for x, word in zip([72, 212], words.split(",")))],
+                 for x, word in zip([72, 212], words.split(",")))] + [""] * 73,
         [], "JaneMillerOnthenatureofrivers5"),
     # The hours stand at the rules, as the numbers of a scale do, and the lessons on tints, as the bars of a chart.
     "hours_of_a_week": (

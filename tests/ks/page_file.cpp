@@ -87,6 +87,8 @@ PageFile::PageFile(const std::string& text) {
       pass = line.substr(5);
     } else if (line.rfind("mode ", 0) == 0) {
       mode = ModeOf(line.substr(5));
+    } else if (line.rfind("pages ", 0) == 0) {
+      pages = std::stoi(line.substr(6));
     } else if (line == "show places") {
       places = true;
     } else if (!line.empty() && line.rfind("//", 0) != 0) {
@@ -97,6 +99,7 @@ PageFile::PageFile(const std::string& text) {
 
 PageFile::Result PageFile::Run() const {
   TestPage page(before);
+  page.window->m_pageCount = pages;
   zqProcessSession& run = page.session->m_process;
   run.m_mode = mode;
   // What a run may change that tags a document without structure.

@@ -17,6 +17,7 @@
 ///  - "pass Standard Final": the pass that the lines are in; without it, Standard Interactive. A file that
 ///    has no lines runs the pass as the script has it.
 ///  - "mode table": what the run is for: table, cells, fields or order; without it, tagging.
+///  - "pages 3": how many the document has, where that matters; without it, nobody knows.
 ///  - "show places": the tree afterwards is printed with the places of its objects.
 ///
 /// "run Spy" between two lines prints the tree as it is there.
@@ -27,6 +28,7 @@ struct PageFile {
   std::string pass = "Standard Interactive";
   std::string lines;
   zqRecognitionMode mode = zqModeTag;
+  int32_t pages = 0;
   bool places = false;
 
   /// Throws std::runtime_error for what it does not understand, as the others do.

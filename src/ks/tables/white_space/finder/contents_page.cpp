@@ -8,6 +8,7 @@
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/text_line.h"
+#include "run/session.h"
 
 namespace wst {
 namespace {
@@ -24,12 +25,22 @@ std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = null
   return text;
 }
 
+/// Whether any dots lead to the end of a text.
+bool IsLed(std::string_view text) { return Contains(text, "..") || Contains(text, ". ."); }
+
+/// Whether the document may have a page of this number. A page of a file may show two of a book.
+bool MayBePage(const std::string& number) {
+  const zqPageWindow* const window = zqSession::GetPageWindow();
+  return window == nullptr || window->m_pageCount == 0 ||
+         static_cast<int>(zqTmpStr<char>(number.c_str())) <= 2 * window->m_pageCount;
+}
+
 /// Whether a text goes from one number to another, or up to one, and no dots lead to that. Behind a name it
 /// is that of a page.
 bool EndsRange(const zqWSTText& end) {
   const std::string_view text = end.text;
   std::string number;
-  if (!HasPageNumber(text, number) || Contains(text, "..") || Contains(text, ". .")) return false;
+  if (!HasPageNumber(text, number) || IsLed(text)) return false;
   const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*end.line));
   return std::ranges::any_of(text.substr(0, text.rfind(number)), IsAsciiDigit) ||
          EndsWithCommonWord(View(words).substr(0, View(words).find_last_of(L' ')));
@@ -149,12 +160,14 @@ bool IsContents(const zqLineMatrix& matrix, const MiddleRows& rows, int32_t colu
 }  // namespace
 
 bool HasPageNumber(std::string_view text, std::string& number) {
+  const bool led = IsLed(text);
   const bool inParentheses = TrimEnd(text, zqCharSpace).ends_with(')');
   text = TrimStart(TrimEnd(text, zqCharPunct), zqCharPunct);
   text = LastToken(text, " ,\n");
   if (const size_t leader = text.rfind(".."); leader != text.npos) text.remove_prefix(leader);
   number = TrimStart(text, zqCharPunct);
-  return !inParentheses && !number.empty() && zqPageNumberUtil::IsPageNumber(zqTmpStr<char>(number.c_str()));
+  return !inParentheses && !number.empty() &&
+         zqPageNumberUtil::IsPageNumber(zqTmpStr<char>(number.c_str())) && (led || MayBePage(number));
 }
 
 zqPageKind BeTocIndexPage(const zqWSTPage& page, const zqLineMatrix& matrix, int32_t columnCount) {

@@ -14,8 +14,8 @@ enum class zqPageKind { kOrdinary, kContents, kIndex };
 zqPageKind BeTocIndexPage(const zqWSTPage& page, const zqLineMatrix& matrix, int32_t columnCount);
 /// Two columns of entries with leaders; far-east words have no order that could be told here.
 bool BeJapaneseIndexPage(zqWSTPage& page);
-/// Whether a text ends with a page number; number receives its last word in any case. In parentheses stands a
-/// year or a reference.
+/// Whether a text ends with the number of a page of this document, or of any behind a leader; number receives
+/// its last word in any case. In parentheses stands a year or a reference.
 bool HasPageNumber(std::string_view text, std::string& number);
 inline bool HasPageNumber(std::string_view text) {
   std::string number;
