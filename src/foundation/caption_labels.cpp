@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <string>
+#include <unordered_map>
 
 #include "foundation/letter_case.h"
 
@@ -80,10 +81,14 @@ zqCaptionLabel CaptionLabelOf(std::wstring_view text) {
   Take(text, IsBlank);
   std::wstring word(Take(text, IsOfWord));
   std::ranges::transform(word, word.begin(), SmallLetterOf);
-  const zqCaptionOf named = std::ranges::count(kTableWords, word) > 0    ? zqCaptionOf::kTable
-                            : std::ranges::count(kFigureWords, word) > 0 ? zqCaptionOf::kFigure
-                                                                         : zqCaptionOf::kNothing;
-  if (named == zqCaptionOf::kNothing) return {};
+  static const std::unordered_map<std::wstring_view, zqCaptionOf> kinds = [] {
+    std::unordered_map<std::wstring_view, zqCaptionOf> all;
+    for (const std::wstring_view name : kTableWords) all.emplace(name, zqCaptionOf::kTable);
+    for (const std::wstring_view name : kFigureWords) all.emplace(name, zqCaptionOf::kFigure);
+    return all;
+  }();
+  const auto named = kinds.find(word);
+  if (named == kinds.end()) return {};
   Take(text, [](wchar_t c) { return IsBlank(c) || c == L'.'; });
   std::wstring_view number = text;
   Take(text, [](wchar_t c) { return IsDigit(c) || IsLatinLetter(c) || IsIn(L".-\u2013", c); });
@@ -91,5 +96,6 @@ zqCaptionLabel CaptionLabelOf(std::wstring_view text) {
   const std::size_t last = number.find_last_not_of(L".-\u2013");
   const bool stop = last + 1 < number.size();
   number = number.substr(0, last + 1);
-  return IsNumber(number) && (stop || EndsLabel(text)) ? zqCaptionLabel{named, number} : zqCaptionLabel();
+  return IsNumber(number) && (stop || EndsLabel(text)) ? zqCaptionLabel{named->second, number}
+                                                       : zqCaptionLabel();
 }

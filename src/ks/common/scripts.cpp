@@ -178,6 +178,7 @@ std::string_view LanguageOfCommonWords(std::wstring_view text, std::string_view 
   // In prose every third to eighth word is one of them. Of languages that share some the next has fewer.
   // Single letters stand in formulas, too.
   constexpr int32_t kFewest = 3, kFewestLonger = 2, kMore = 2;
+  if (count < kFewest) return {};
   const size_t best = countKnown();
   if (known[best] >= kFewest && known[best] - letters[best] >= kFewestLonger && 8 * known[best] >= count)
     return leads(best, kMore) ? kCommonWords[best].language : std::string_view();
