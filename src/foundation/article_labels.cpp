@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "foundation/drawn_text.h"
 #include "foundation/letter_case.h"
 
 namespace {
@@ -30,9 +31,6 @@ constexpr std::wstring_view kAfterArticle = L".:-\u2010\u2011\u2013\u2014\u2015\
 
 bool IsAmong(std::wstring_view set, wchar_t c) { return set.find(c) != set.npos; }
 bool IsGap(wchar_t c) { return IsAmong(kGaps, c); }
-bool IsCountingDigit(wchar_t c) {
-  return (c >= L'0' && c <= L'9') || (c >= 0x660 && c <= 0x669) || (c >= 0x6F0 && c <= 0x6F9);
-}
 
 struct ArticleLabel {
   std::size_t end = 0;   ///< behind the marks that close it
@@ -52,7 +50,7 @@ ArticleLabel ReadArticleLabel(std::wstring_view text) {
   const auto readWord = [&skip](std::wstring_view also) {
     std::wstring word;
     skip([&word, also](wchar_t c) {
-      const bool isOfWord = (IsLetter(c) && !IsCountingDigit(c)) || IsAmong(also, c);
+      const bool isOfWord = (IsLetter(c) && !IsNumeral(c)) || IsAmong(also, c);
       if (isOfWord && c != kStretch) word += SmallLetterOf(c);
       return isOfWord;
     });
@@ -78,7 +76,7 @@ ArticleLabel ReadArticleLabel(std::wstring_view text) {
   else
     at = begin;
   const std::size_t number = at;
-  std::size_t digits = isNamed ? skip(IsCountingDigit) : 0;
+  std::size_t digits = isNamed ? skip(IsNumeral) : 0;
   if (isNamed && digits == 0) digits = skip([](wchar_t c) { return IsAmong(L"IVXLC", c); });
   if (digits > kMostDigits) return {};
   if (digits == 0 || (at < text.size() && IsLetter(text[at]))) {
@@ -104,7 +102,7 @@ ArticleLabel ReadArticleLabel(std::wstring_view text) {
 std::size_t LengthOfArticleLabel(std::wstring_view text, bool isSetOff) {
   const ArticleLabel label = ReadArticleLabel(text);
   // "Section 3.2" has a number of two parts, and "Art. 5-7" names several.
-  const bool isCut = label.end < text.size() && IsCountingDigit(text[label.end]);
+  const bool isCut = label.end < text.size() && IsNumeral(text[label.end]);
   const bool isFollowed = label.text < text.size() && !IsSmallLetter(text[label.text]);
   return (label.closed || isSetOff) && !isCut && isFollowed ? label.end : 0;
 }

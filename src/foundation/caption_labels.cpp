@@ -5,6 +5,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "foundation/drawn_text.h"
 #include "foundation/letter_case.h"
 
 namespace {
@@ -35,10 +36,7 @@ constexpr std::wstring_view kAfterNumber = L".:)]|-\u2010\u2013\u2014\u3001\u300
 bool IsIn(std::wstring_view set, wchar_t c) { return set.find(c) != set.npos; }
 bool IsBlank(wchar_t c) { return IsIn(kBlanks, c); }
 /// Also of Arabic and full-width numbers.
-bool IsDigit(wchar_t c) {
-  return (c >= L'0' && c <= L'9') || (c >= 0x660 && c <= 0x669) || (c >= 0x6F0 && c <= 0x6F9) ||
-         (c >= 0xFF10 && c <= 0xFF19);
-}
+bool IsDigit(wchar_t c) { return IsNumeral(c) || (c >= 0xFF10 && c <= 0xFF19); }
 bool IsOfWord(wchar_t c) { return IsLetter(c) && !IsDigit(c); }
 
 bool IsLatinLetter(wchar_t c) { return (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z'); }

@@ -15,7 +15,6 @@ wchar_t Mirrored(wchar_t c) {
 }
 
 bool IsLetterFromRight(wchar_t c) { return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFF00); }
-bool IsNumeral(wchar_t c) { return (c >= L'0' && c <= L'9') || IsArabicDigit(c); }
 bool IsFromLeft(wchar_t c) { return IsNumeral(c) || (IsLetter(c) && !IsLetterFromRight(c)); }
 
 }  // namespace

@@ -10,3 +10,5 @@ std::wstring ReadFromRight(std::wstring_view drawn);
 wchar_t WithoutShape(wchar_t c);
 /// The digits of the Arabic and Persian scripts. Numbers are written from the left in these, too.
 bool IsArabicDigit(wchar_t c);
+/// A digit of these or a Latin one.
+inline bool IsNumeral(wchar_t c) { return (c >= L'0' && c <= L'9') || IsArabicDigit(c); }

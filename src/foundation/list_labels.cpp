@@ -193,9 +193,8 @@ std::string ForeignCountOf(std::wstring_view text) {
   if (const char letter = text.empty() ? '\0' : CountingLetter(text[0]); letter != '\0') return {letter};
   std::string digits;
   for (const wchar_t c : text) {
-    const wchar_t digit = c >= 0x06F0 ? c - 0x06F0 : c - 0x0660;
-    if (digit < 0 || digit > 9) break;
-    digits += static_cast<char>('0' + digit);
+    if (!IsArabicDigit(c)) break;
+    digits += static_cast<char>('0' + (c & 0xF));
   }
   return DecimalValueOf(digits) != 0 ? digits : std::string();
 }
