@@ -114,7 +114,7 @@ VylNode* CreateObjectNode(ObxObj object, int32_t place, const VylRoleMap* roleMa
 
 VylCntType AnnotSubtypeContentType(HostAtom subtype) {
   const std::pair<HostAtom, VylCntType> types[] = {
-      {Line_K, VylCntNone},           {Popup_K, VylCntNone},        {TrapNet_K, VylCntNone},
+      {Line_K, VylCntShape},          {Popup_K, VylCntNone},        {TrapNet_K, VylCntNone},
       {Watermark_K, VylCntNone},      {PrinterMark_K, VylCntNone},  {Square_K, VylCntShape},
       {Circle_K, VylCntShape},        {Polygon_K, VylCntShape},     {Polyline_K, VylCntShape},
       {Highlight_K, VylCntMarkup},    {Squiggly_K, VylCntMarkup},   {Underline_K, VylCntMarkup},

@@ -177,7 +177,7 @@ TEST(WritePage, KeysOfTagsThatAreGoneLeadToNoNewElement) {
        {4,
         "<< /Type /Page /Parent 2 0 R /StructParents 8 /Annots [7 0 R] "
         "/Resources << /XObject << /X 8 0 R /Y 16 0 R >> >> >>"},
-       {7, "<< /Type /Annot /Subtype /Line /Rect [0 0 9 9] /StructParent 8 >>"},
+       {7, "<< /Type /Annot /Subtype /Watermark /Rect [0 0 9 9] /StructParent 8 >>"},
        {8,
         form + "/StructParents 8 /Resources << /XObject << /X 8 0 R /Z 9 0 R >> >> >> stream\n\nendstream"},
        {9, form + "/StructParent 9 >> stream\n\nendstream"},
@@ -262,14 +262,15 @@ TEST(WriteDocument, GivesEachNoteAnIdOfItsOwn) {
 }
 
 TEST(WriteDocument, KeepsTagsOfWhatNoPageHasANodeFor) {
-  // A form XObject with a paragraph inside, and one more in it that goes on outside; a line that is tagged.
+  // A form XObject with a paragraph inside, and one more in it that goes on outside; a watermark that is
+  // tagged.
   Writing run(
       {{3,
         "<< /Type /Page /Parent 2 0 R /StructParents 0 /Contents 5 0 R /Annots [7 0 R] "
         "/Resources << /Font << /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> "
         "/XObject << /X 8 0 R >> >> >>"},
        {5, TaggedPdf::stream("/X Do " + text("/P", 0, "page"))},
-       {7, "<< /Type /Annot /Subtype /Line /L [0 0 9 9] /Rect [0 0 9 9] /P 3 0 R /StructParent 2 >>"},
+       {7, "<< /Type /Annot /Subtype /Watermark /Rect [0 0 9 9] /P 3 0 R /StructParent 2 >>"},
        {8,
         "<< /Type /XObject /Subtype /Form /BBox [0 0 99 99] /StructParents 3 /Length 46 >> stream\n"
         "/P <</MCID 0>> BDC EMC /P <</MCID 1>> BDC EMC \nendstream"},

@@ -429,8 +429,17 @@ def names_in_groups(folder):
     expect("a form without any field", (refused.returncode, "it has no form fields to add" in refused.stderr), (1, True))
 
 
+def marks(folder):
+    """A stamp on a field, and a line that somebody drew, on a page without text."""
+    objects = ["<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[180 350 400 370]>>", "<</Type/Annot/Subtype/Stamp/Rect[200 345 300 375]>>",
+               "<</Type/Annot/Subtype/Line/L[80 700 300 700]/Rect[78 698 302 702]>>"]
+    source = document("", "/Annots[6 0 R 7 0 R 8 0 R]", "/AcroForm<</Fields[6 0 R]>>", objects)
+    tags = output("pdfinfo", "-struct-text", Result(folder, "marks", source, "tag").path).decode()
+    expect("marks beside a field", (re.findall(r"^  (\w+)", tags, re.M), tags.count("Object")), (["Annot", "Form"], 3))
+
+
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups):
+    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups, marks):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

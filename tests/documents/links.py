@@ -369,6 +369,10 @@ def main():
         page = made(chapter + "".join(across(690 - 160 * n, *JAPANESE) for n in range(4)))
         expect("numbered titles right below others are no items", re.findall(r"H\d\[([\d.]+)", page.tags), [title.split()[0] for pair in titles for title in pair])
 
+        page = made(*(lines(750, 10, "Harbour board of the town") + lines(690, 10, *TEXT * 10) + lines(40, 10, n, x=300) for n in range(1, 6)),
+                    links="<</Type/Annot/Subtype/Stamp/Rect[60 735 200 765]>>")
+        expect("stamps on a running head", (page.tags.count("Annot["), page.tags.count("Harbourboard")), (5, 1))
+
         picture = "q 300 0 0 200 72 400 cm /I Do Q\n"
         page = made(lines(700, 10, *TEXT), picture, lines(700, 10, "The last page"))
         expect("page without text", bool(re.search(r"harbouroffice.*Figure.*Thelastpage", page.tags)), True)

@@ -659,7 +659,8 @@ bool zqFindSLandDEContainers::IterateList(const zqList& list, zqCSO& page, Kind 
 
 bool zqFindSLandDEContainers::PlaceAnnotUnderElement(zqCSO& node) {
   if (node.IsOfType(zqAnyRoot)) return true;
-  if (node.IsOfType(zqTypeFigure | zqTypeTable)) return false;
+  // The element of a field holds nothing else.
+  if (node.IsOfType(zqTypeFigure | zqTypeTable) || zqIsTagged(node, "Form")) return false;
   return node.FirstKid(true) != nullptr || node.IsOfType(zqTypeTableCell) || IsItem(node) ||
          zqIsTagged(node, {"OC", "Caption", "RB", "RT", "WP", "WT", "TOCI_Label", "TOCI_Title", "LI_Label",
                            "LI_Title"});

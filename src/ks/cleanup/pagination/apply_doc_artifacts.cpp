@@ -169,6 +169,10 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
 
 bool zqCreateDocArtifacts::CreateTheArtifacts(zqParagraph& paragraph, const zqPGData& record) {
   if (!zqIsPageLocation(record.m_artifactLocation) || HoldsField(paragraph)) return false;
+  // What somebody has put on it, such as a stamp or a remark, is still told.
+  for (zqCSO* container : zqCollectAll(paragraph, zqTypeContainer)) {
+    if (zqIsTagged(*container, "Annot") && !paragraph.InsertBefore(container)) return false;
+  }
   const uint32_t edges = zqPageLocations[static_cast<size_t>(record.m_artifactLocation)];
   const zqRect rect = EffectiveRect(record);
   paragraph.m_convertArtifact = std::make_unique<zqConvertArtifact>(
