@@ -57,8 +57,8 @@ class zqTblData : public zqDgmData, public zqTableGrid {
   bool m_isNamed = false;      ///< each row has text in its first column
   bool m_hasRowNames = false;  ///< there are words in the first column, below the first row
   uint32_t m_colour = 0;       ///< of its text, as in the records of paragraphs
-  // Of its caption, once the captions are known: "3.2".
-  std::wstring m_captionNumber;
+  // Of its caption, once the captions are known: "3.2", and all that it says.
+  std::wstring m_captionNumber, m_caption;
   bool m_captionAbove = false;
 };
 

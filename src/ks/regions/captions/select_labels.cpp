@@ -217,9 +217,9 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     const zqLabelInfo& info = InfoOf(*e);
     auto* const paragraph = static_cast<zqParagraph*>(Take(paragraphs, {PageOf(*e), info.captionRect}));
     if (paragraph == nullptr) continue;
-    std::wstring number;
+    std::wstring text;
     if (const zqPGData* const record = m_paragraphData->Get(static_cast<uint32_t>(paragraph->m_pgDataIndex)))
-      number = CaptionLabelOf(View(record->m_unicode.Get())).number;
+      text = View(record->m_unicode.Get());
     // Without its record the paragraph is no candidate for a heading or a running foot.
     m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
     if (zqIsTagged(*paragraph->Parent(), "Caption")) continue;
@@ -227,8 +227,10 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     auto* const diagram = static_cast<zqDiagram*>(Take(diagrams, place));
     if (diagram == nullptr) {
       const auto begun = captions.find(place);
-      if (info.saysSo && begun != captions.end() && !begun->second->Append(paragraph))
-        return SetError(zqStatusNoMemory);
+      if (!info.saysSo || begun == captions.end()) continue;
+      if (!begun->second->Append(paragraph)) return SetError(zqStatusNoMemory);
+      if (auto* const table = dynamic_cast<zqTblData*>(RecordOf(*begun->second->Parent())))
+        table->m_caption += L' ' + text;
       continue;
     }
 
@@ -241,7 +243,8 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     diagram->SetModified(true);
     zqDgmData* const record = RecordOf(*diagram);
     if (auto* const table = dynamic_cast<zqTblData*>(record)) {
-      table->m_captionNumber = std::move(number);
+      table->m_captionNumber = CaptionLabelOf(text).number;
+      table->m_caption = std::move(text);
       table->m_captionAbove = first;
     }
     record->m_rect = diagram->m_visRect;

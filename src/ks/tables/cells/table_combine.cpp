@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 #include <optional>
+#include <string>
 
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
@@ -48,6 +50,58 @@ bool AreTurnedApart(zqTable& first, zqTable& second) {
 bool HasOwnCaption(const zqTblData& second, const zqTblData& first) {
   const bool ofBoth = first.m_captionNumber.empty() && !second.m_captionAbove;
   return !second.m_captionNumber.empty() && second.m_captionNumber != first.m_captionNumber && !ofBoth;
+}
+
+/// The caption among the kids of a table; null when it has none.
+zqCSO* CaptionUnder(const zqTable& table) {
+  const std::vector<zqCSO*> kids = zqAllKids(table);
+  const auto caption = std::ranges::find_if(kids, [](zqCSO* kid) { return zqIsTagged(*kid, "Caption"); });
+  return caption != kids.end() ? *caption : nullptr;
+}
+
+/// The words and signs of a caption in small letters, each between blanks, without those that only tell that
+/// it goes on.
+std::wstring WordsOfCaption(std::wstring_view caption) {
+  constexpr std::wstring_view kGoesOn[] = {L"continued",   L"contd",       L"cont",         L"continues",
+                                           L"fortsetzung", L"fortgesetzt", L"continuación", L"continuação",
+                                           L"continuació", L"continua",    L"vervolg",      L"fortsättning",
+                                           L"fortsat",     L"pokračování", L"продолжение",  L"продовження"};
+  constexpr std::wstring_view kBetween = L" \t\u00A0\u3000.,:;()[]|-\u2010\u2011\u2013\u2014\u2026";
+  constexpr std::wstring_view kApostrophes = L"'\u2019";
+  std::wstring words = L" ", word;
+  const auto endWord = [&] {
+    if (!word.empty() && std::ranges::count(kGoesOn, word) == 0) words += word + L' ';
+    word.clear();
+  };
+  for (const wchar_t c : caption) {
+    if (kBetween.find(c) != kBetween.npos)
+      endWord();
+    else if (kApostrophes.find(c) == kApostrophes.npos)
+      word += SmallLetterOf(c);
+  }
+  endWord();
+  return words;
+}
+
+/// Puts all that the captions of two pieces say into that of the first, as a table has only one. What this
+/// has said already is as silent as a running head.
+bool JoinCaptions(zqTable& first, zqTable& second, zqTblData& firstRecord, const zqTblData& secondRecord) {
+  zqCSO *const caption = CaptionUnder(first), *const more = CaptionUnder(second);
+  if (caption == nullptr || more == nullptr) return true;
+  const std::wstring words = WordsOfCaption(secondRecord.m_caption);
+  const bool isRepeated = words.size() > 1 && zqCollectAll(*more, zqTypeAnnot).empty() &&
+                          WordsOfCaption(firstRecord.m_caption).find(words) != words.npos;
+  if (!isRepeated) firstRecord.m_caption += L' ' + secondRecord.m_caption;
+  std::vector<zqParagraph*> repeated;
+  if (isRepeated) repeated = zqCollect<zqParagraph>(*more, zqTypeParagraph);
+  for (zqParagraph* text : repeated) {  // it is silent only outside of the table
+    if (!first.InsertBefore(text)) return false;
+    text->m_convertArtifact = std::make_unique<zqConvertArtifact>(
+        zqConvertArtifact{zqArtPagination, 0, text->m_visRect, text->Orientation(false), text->WritingMode(),
+                          secondRecord.m_page});
+    text->SetModified(true);
+  }
+  return zqMoveKids(*more, *caption) && zqCSO::Delete(more, true);
 }
 
 /// Whether the second begins with heads that look like those of the first, and have other words. A row of
@@ -213,6 +267,7 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   for (zqTableRow* row : below ? std::vector<zqTableRow*>() : RowsUnder(second))
     if (std::vector<zqTableCell*> cells = CellsUnder(*row); row != secondRow && !cells.empty())
       cells.front()->SetHeader(false);
+  if (!JoinCaptions(first, second, *firstRecord, *secondRecord)) return &second;
   // Such as a caption.
   while (second.FirstKid(true) != secondRow)
     if (!firstRow->InsertBefore(second.FirstKid(true))) return &second;
@@ -220,7 +275,10 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   const bool isCut = below && IsRowCut(*firstRecord, *secondRecord);
   firstRecord->m_lastRow = secondRecord->m_lastRow;
   m_diagramData->Delete(static_cast<uint32_t>(second.m_dgmDataIndex), 1);
+  zqCSO* const caption = CaptionUnder(first);
+  const bool isAtEnd = caption != nullptr && first.LastKid(true) == caption;
   if (!(below ? first.CombineVert(second) : first.CombineHorz(second))) return nullptr;
+  if (isAtEnd && !first.Append(caption)) return nullptr;
   if (isCut) first.JoinWithRowAbove(static_cast<zqTableRow&>(*secondRow));
   return &first;
 }

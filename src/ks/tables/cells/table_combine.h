@@ -7,7 +7,8 @@ class zqTable;
 /// next page: below it when their columns line up, else beside it when their rows do and have no names of
 /// their own. No figure and no text but running heads, feet and notes may stand between the two. Pieces that
 /// do not fit, or have a caption or heads of their own, stay tables of their own. A row that the page has cut
-/// becomes whole. What was found by the columns of the table before needs no rules.
+/// becomes whole, and one caption says what those of all pieces say. What was found by the columns of the
+/// table before needs no rules.
 class zqTableCombine : public zqDocData {
  public:
   zqTableCombine(uint32_t onMask, uint32_t exceptMask);
