@@ -93,15 +93,16 @@ void VylNode::ClearAll() {
   m_element = nullptr;
 }
 
-/// Where it may lie in a line.
-void VylNode::NoteTextEdit() const {
+/// One of the kids has come or gone. A line says something else only where that is a part of it.
+void VylNode::NoteEdit(const VylNode& kid) const {
   constexpr uint32_t kInLines = zqTypeTextRun | zqTypeContainer | zqTypeFigure | zqTypeArtifact;
-  if ((m_type & kInLines) != 0) ++zqTextEdits;
+  if ((kid.m_type & kInLines) != 0 && (m_type & (kInLines | zqTypeTextLine)) != 0) ++zqTextEdits;
+  ++zqTreeEdits;
 }
 
 void VylNode::Adopt(VylNode* node) {
   node->m_parent = this;
-  node->NoteTextEdit();
+  NoteEdit(*node);
   ++m_additions;
 }
 
@@ -147,7 +148,7 @@ bool VylNode::RemoveKid(VylNode* node) {
   node->m_parent = nullptr;
   node->SetPrev(nullptr);
   node->SetNext(nullptr);
-  node->NoteTextEdit();
+  NoteEdit(*node);
   return true;
 }
 

@@ -171,7 +171,7 @@ class VylNode : public zqDblListNode {
  private:
   /// Takes a node in: it gets this parent, and the list has it already.
   void Adopt(VylNode* node);
-  void NoteTextEdit() const;
+  void NoteEdit(const VylNode& kid) const;
   void ClearAttributes();
 
   /// What only the nodes of elements and marked content have, and not all of them.

@@ -136,11 +136,11 @@ struct Flags {
 }  // namespace
 
 void zqProcessSession::SetOCViz(bool on) {
-  ++zqTextEdits;
+  ++zqTextEdits, ++zqTreeEdits;
   Flags{m_optContData, 0, m_optContSize}.setAll(on);
 }
 bool zqProcessSession::SetOCViz(std::uint32_t i, bool on) {
-  ++zqTextEdits;
+  ++zqTextEdits, ++zqTreeEdits;
   return Flags{m_optContData, 0, m_optContSize}.set(i, on);
 }
 std::uint32_t zqProcessSession::GetOCViz() { return Flags{m_optContData, 0, m_optContSize}.first(); }

@@ -282,7 +282,7 @@ std::set<const zqCSO*> ItemsWithDrawnBullets(zqCSO& page) {
     const zqCSO* bullet;
     zqTextLine* line;
   };
-  const auto lines = zqCollect<zqTextLine>(page, zqTypeTextLine);
+  const auto lines = zqLinesOf(page);
   zqRectIndex places;
   for (size_t i = 0; i < lines.size(); ++i) places.Add(static_cast<int32_t>(i), lines[i]->m_visRect);
   std::vector<Item> items;

@@ -1,7 +1,10 @@
 #include "ks/common/tree_tools.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
+#include <map>
+#include <utility>
 
 #include "foundation/list.h"
 #include "ks/common/geometry.h"
@@ -9,13 +12,21 @@
 #include "model/text_line.h"
 #include "model/text_run.h"
 #include "model/walk.h"
+#include "run/text_edits.h"
 
 std::vector<zqTextRun*> zqRunsOf(zqCSO& root, uint32_t except) {
   return zqCollect<zqTextRun>(root, zqTypeTextRun, except);
 }
 
 std::vector<zqTextLine*> zqLinesOf(zqCSO& root, uint32_t except) {
-  return zqCollect<zqTextLine>(root, zqTypeTextLine, except);
+  static std::map<std::pair<const zqCSO*, uint32_t>, std::vector<zqTextLine*>> found;
+  static uint64_t foundAt = 0;
+  if (foundAt != zqTreeEdits) found.clear();
+  foundAt = zqTreeEdits;
+  const auto [lines, isNew] = found.try_emplace({&root, except});
+  if (isNew) lines->second = zqCollect<zqTextLine>(root, zqTypeTextLine, except);
+  assert(lines->second == zqCollect<zqTextLine>(root, zqTypeTextLine, except));
+  return lines->second;
 }
 
 std::vector<zqCSO*> zqCollectAll(const zqCSO& root, uint32_t types) {

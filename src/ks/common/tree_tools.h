@@ -26,6 +26,8 @@ std::vector<T*> zqCollect(zqCSO& root, uint32_t types, uint32_t except = 0) {
   return found;
 }
 std::vector<zqTextRun*> zqRunsOf(zqCSO& root, uint32_t except = 0);
+/// The lines of a page, or of a part of it. They are found once, until something on the page comes, goes or
+/// moves.
 std::vector<zqTextLine*> zqLinesOf(zqCSO& root, uint32_t except = 0);
 /// The same with what hidden layers hold, and wherever it lies: nothing may be lost with its container.
 std::vector<zqCSO*> zqCollectAll(const zqCSO& root, uint32_t types);

@@ -41,7 +41,7 @@ Count CountOf(const zqTextLine& line) {
 
 void zqCountedTexts::Collect(zqCSO& page) {
   m_counts.clear();
-  for (const zqTextLine* line : zqCollect<zqTextLine>(page, zqTypeTextLine)) {
+  for (const zqTextLine* line : zqLinesOf(page)) {
     const Count count = CountOf(*line);
     if (count.number > 0) m_counts.emplace(count.word, count.number);
   }

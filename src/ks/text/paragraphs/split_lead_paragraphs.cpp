@@ -427,7 +427,7 @@ zqSplitLeadParagraphs::zqSplitLeadParagraphs(uint32_t onMask, uint32_t exceptMas
 bool zqSplitLeadParagraphs::Initialize(zqCSO* page) {
   m_leading.Measure(*page);
   m_counted.Collect(*page);
-  const auto lines = zqCollect<zqTextLine>(*page, zqTypeTextLine);
+  const auto lines = zqLinesOf(*page);
   m_textSize = SizeOfText(lines);
   m_page.clear();
   for (const zqTextLine* line : lines) m_page.push_back(line->m_visRect);
