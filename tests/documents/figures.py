@@ -245,7 +245,8 @@ PAGES = {
     "scale_of_a_grid": (document(in_gap(SCALE_OF_A_GRID)), "16 F 16", 0),
     "values_on_a_picture_of_bars": (document(in_gap("q 240 0 0 80 200 370 cm /W Do Q\n" + VALUES_ON_A_CHART)), "16 F 16", 0),
     "names_at_a_slant": (document(in_gap(SLANTED_NAMES)), "16 F 16", 0),
-    "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 0),
+    # The mark above the frame touches nothing.
+    "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 1),
     "labels_round_a_grid": (document(in_gap(CURVE_ON_A_GRID)), "16 F 16", 20),
     "steps_that_are_told": (document(lines(84, 4) + STEPS + lines(472, 16)), "8 F 5 F F 22", 1),
     "steps_with_broad_arrows": (document(in_gap(BROAD_ARROWS)), "16 F 16", 0),

@@ -361,7 +361,7 @@ def way(*goals):
 
 def paper():
     """Its contents stand between a summary and the first chapter, which has a list."""
-    entries = [("Boats", 1), ("Piers of the north", 2), ("Locks", 4)]
+    entries = [("Boats", 1), ("Piers of the north", 1), ("Locks", 2)]
     contents = [line for i, (name, page) in enumerate(entries)
                 for line in ((72, 620 - 14 * i, 10, name), (400, 620 - 14 * i, 10, str(page)))]
     text = [(72, y, 10, SENTENCE) for top in (720, 560, 460) for y in range(top, top - 72, -12)]

@@ -192,6 +192,10 @@ TEST_F(FormRuns, StopAtEveryMessage) {
          return *r.error == 0;
        }},
   };
+  // Fields are put into order only on pages that have any.
+  auto pages = Pages(2);
+  for (const size_t page : {3, 5}) pages[page].insert(pages[page].size() - 2, "/Annots [8 0 R] ");
+  pages.push_back("<< /Subtype /Widget /T (amount) /FT /Tx /Rect [0 0 9 9] >>");
   for (const auto& c : cases) {
     Worker::work = [&](Worker& worker, zqCSO* root) {
       return c.mode >= zqModeFindFields ? Recognize(worker, root) : MakeTable(worker, root);
@@ -199,7 +203,7 @@ TEST_F(FormRuns, StopAtEveryMessage) {
     int stops = 0;
     for (bool good = false; !good; ++stops) {
       SCOPED_TRACE(c.name + std::to_string(stops));
-      const OpenDocument document(Pages(2));
+      const OpenDocument document(pages);
       EngineRun run(document.doc, c.mode, 0x209, kRunScript);
       run.shown.clear();
       run.cancelAt = stops;

@@ -353,12 +353,14 @@ class Parts {
     });
   }
 
-  /// Whether bars stand on an axis. The slimmer they are, the more they look like signs or rules.
+  /// Whether bars stand on an axis. The slimmer they are, the more they look like signs or rules, but no
+  /// rules stand as close to each other as the bars of a spectrum.
   bool AreBars() const {
     const int32_t same = m_page.avgLineSize / 8;
     std::vector<zqRect> bars;
     for (const zqGraphicElem* part : m_parts)
-      if (MayBeBar(m_page, *part->cso)) bars.push_back(part->cso->m_visRect);
+      if (part->cso->IsOfType(zqAnyRule) || MayBeBar(m_page, *part->cso))
+        bars.push_back(part->cso->m_visRect);
     return std::ranges::any_of(zqChartBars::Find(bars, same), [&](const zqChartBars& chart) {
       return std::ranges::any_of(m_rules, [&](const zqRect& rule) { return chart.IsAxis(rule, same); });
     });

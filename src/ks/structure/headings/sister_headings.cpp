@@ -60,8 +60,10 @@ class Sisters {
     return {label.stem, label.FormOf() != zqSeriesLabel::kOfParts ? FontKey(line.m_font) : 0};
   }
 
-  /// What says the same as a heading is a running head, or a label.
+  /// What says the same as a heading is a running head, or a label. Where all others of a look are headings,
+  /// the words of one say nothing, and where nearly all are, it may be a sentence, but no formula.
   bool LooksAlike(uint32_t slot) const {
+    constexpr int32_t kMany = 10, kMostLines = 3;
     const zqPGData& line = *m_doc.index.CurrPGData(slot);
     const auto look = zqTitleLooks::LookOf(line), plain = zqTitleLooks::WithoutCapitals(look);
     Alike alike{0, -1};  // without the line
@@ -71,8 +73,12 @@ class Sisters {
       alike.headings += known->second.headings;
       alike.others += known->second.others;
     }
+    const bool areAll = alike.others == 0 && (look != plain || alike.headings >= kMany);
+    const bool areNearlyAll = alike.headings >= kMany && alike.headings >= kMany * alike.others;
+    const bool mayBeTitle = MayBeTitle(line) || (LineCount(line) <= kMostLines &&
+                                                 (areAll || (areNearlyAll && IsStatement(line))));
     return alike.headings > 1 && alike.headings >= 3 * alike.others && line.m_type == zqTextBody &&
-           MayBeTitle(line) && !m_titles.contains(std::wstring(View(line.m_unicode.Get()))) &&
+           mayBeTitle && !m_titles.contains(std::wstring(View(line.m_unicode.Get()))) &&
            HeadsSomething(m_doc, slot) && !IsNoTitle(m_doc, slot, m_candidates);
   }
   /// From the heading before it. A plain "1." before "2." is more often an item or a line of contents.
