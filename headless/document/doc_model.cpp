@@ -318,15 +318,19 @@ ObxObj annotFromObject(ObxObj object) { return kindOf(object) == kHostDict ? obj
 void annotWillChange(ObxObj, HostAtom) {}
 void annotChanged(ObxObj annot, HostAtom, std::int32_t) {
   if (!isField(annot)) return;
-  // A field need not name its page. Fields are changed page after page, so the search goes on where it ended.
+  // A field need not name its page. Fields are changed one after the other, so the search goes on where it
+  // ended.
   HostDocRec& doc = *docOf(annot);
   for (std::size_t tried = 0; tried < doc.pages.size(); ++tried) {
     const std::size_t place = (doc.lastFieldPage + tried) % doc.pages.size();
-    if (std::ranges::none_of(annotsOf(doc.pages[place]),
-                             [&](ObxObj other) { return equal(other, annot) != 0; }))
-      continue;
-    doc.lastFieldPage = place;
-    return notify(kHostPageFieldChanged, &annot, doc.pages[place]);
+    const std::vector<ObxObj>& annots = annotsOf(doc.pages[place]);
+    for (std::size_t i = 0; i < annots.size(); ++i) {
+      const std::size_t number = (doc.lastField + i) % annots.size();
+      if (equal(annots[number], annot) == 0) continue;
+      doc.lastFieldPage = place;
+      doc.lastField = number;
+      return notify(kHostPageFieldChanged, &annot, doc.pages[place]);
+    }
   }
 }
 

@@ -16,8 +16,8 @@ import unittest
 from no_harm import HELVETICA, file_of, stream
 
 HOST = os.path.abspath(sys.argv.pop(1))
-FEW, MANY = 800, 1600
-MOST = 2.7  # times the cost for twice as many; with the square it was three times and more
+FEW, MANY = 1000, 2000
+MOST = 2.8  # times the cost for twice as many; with the square it was four times and more
 
 
 def word(i, x, y, width, height):

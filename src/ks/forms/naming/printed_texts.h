@@ -45,6 +45,7 @@ class Places {
  public:
   void Add(const zqRect& rect) {
     m_index.Add(static_cast<int32_t>(m_rects.size()), rect);
+    m_heights.Add(static_cast<int32_t>(m_rects.size()), {rect.top, rect.bottom, 0, 0});
     m_rects.push_back(rect);
   }
   /// Whether one that touches the stretch between these ends passes the test.
@@ -54,10 +55,15 @@ class Places {
            m_index.Any({y.start, y.end, x.start, x.end},
                        [&](int32_t i) { return test(m_rects[static_cast<size_t>(i)]); });
   }
+  /// What reaches some height.
+  template <class Action>
+  void ForEachAt(int32_t y, Action action) const {
+    for (const int32_t i : m_heights.Near({y, y, 0, 0})) action(m_rects[static_cast<size_t>(i)]);
+  }
 
  private:
   std::vector<zqRect> m_rects;
-  zqRectIndex m_index;
+  zqRectIndex m_index, m_heights;
 };
 
 /// What is printed on a page with fields: the texts as they are read, and the ruling lines between them. It
