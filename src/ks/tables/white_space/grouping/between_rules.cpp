@@ -251,7 +251,6 @@ class PartedRows {
         continue;
       }
       m_highest = std::max(m_highest, rule.top - last.bottom);
-      m_padding = std::max(m_padding, m_rows.GetLastSegm().start - last.bottom);
       last = rule;
     }
     rules = std::move(others);
@@ -268,7 +267,7 @@ class PartedRows {
     m_isTable = enclosed || (above && (below || closed));
     if (!m_isTable) return;
     AddHead();
-    if (!below) AddTotal(last.bottom);
+    AddTotals();
   }
 
   void MakeTable() const {
@@ -276,7 +275,7 @@ class PartedRows {
     OneDSet columns = CombineSegments(m_columns, m_line);
     JoinHeadsToColumns(Framed(m_page, m_place).Lines(), columns);
     MakeTableOf(m_page, m_page.objects.Overlapping(m_place, zqTypeRegion),
-                {m_place, m_rows, columns, {m_nameOfTotal}});
+                {m_place, m_rows, columns, {m_namesOfTotals}});
   }
 
  private:
@@ -311,31 +310,36 @@ class PartedRows {
     m_rows += head.bounds.YProj();
     Grow(m_place, head.bounds);
   }
-  /// Below the last rule, as close to it as the rows are to theirs. Its name may run over all columns up to
-  /// the last one, where the sum stands.
-  void AddTotal(int32_t rule) {
-    const Framed below(m_page, {rule, rule + m_highest, m_place.left, m_place.right});
+  /// Below the last rule, as close to the rows as these are to each other. The name of a total may run over
+  /// all columns up to the last one, where the sum stands.
+  void AddTotals() {
+    constexpr int32_t kMostTotals = 5;
     const OneDSet columns = CombineSegments(m_columns, m_line);
-    if (below.IsEmpty() || columns.Count() < 2) return;
-    const zqWSTLine& total = below.Lines().front();
-    const OneDSet cells = GetLineSegs(total);
+    if (columns.Count() < 2) return;
     const zqSegm lastGap = Gaps(columns).GetLastSegm();
-    if (cells.Count() != 2 || total.bounds.top - rule > m_padding + m_line / 2 ||
-        !Holds(Inflated(m_place, m_line).XProj(), total.bounds.XProj()) ||
-        cells.GetFirstSegm().end >= Middle(lastGap) || cells.GetLastSegm().start <= Middle(lastGap) ||
-        KindOf(total.lines.back().text, false) != zqTextKind::kValue)
-      return;
-    m_nameOfTotal = {Middle({m_place.bottom, total.bounds.top}), total.bounds.bottom, columns.Start(),
-                     lastGap.start};
-    m_rows += total.bounds.YProj();
-    Grow(m_place, total.bounds);
+    int32_t blank = 0;
+    for (const zqSegm& gap : Gaps(m_rows)) blank = std::max(blank, segm::Length(gap));
+    const Framed below(
+        m_page, {m_place.bottom + 1, m_place.bottom + kMostTotals * m_highest, m_place.left, m_place.right});
+    for (const zqWSTLine& total : below.Lines()) {
+      const OneDSet cells = GetLineSegs(total);
+      if (cells.Count() != 2 || total.bounds.top - m_place.bottom > blank + m_line / 2 ||
+          !Holds(Inflated(m_place, m_line).XProj(), total.bounds.XProj()) ||
+          cells.GetFirstSegm().end >= Middle(lastGap) || cells.GetLastSegm().start <= Middle(lastGap) ||
+          KindOf(total.lines.back().text, false) != zqTextKind::kValue)
+        return;
+      Grow(m_namesOfTotals,
+           {Middle({m_place.bottom, total.bounds.top}), total.bounds.bottom, columns.Start(), lastGap.start});
+      m_rows += total.bounds.YProj();
+      Grow(m_place, total.bounds);
+    }
   }
 
   zqWSTPage& m_page;
   OneDSet m_rows, m_columns;
   OneDSet m_belowHead;  ///< the columns without the first row, where that may stand beside their text
-  zqRect m_place, m_nameOfTotal;
-  int32_t m_highest = 0, m_padding = 0, m_line = kUnmeasured;
+  zqRect m_place, m_namesOfTotals;
+  int32_t m_highest = 0, m_line = kUnmeasured;
   bool m_hasHead = false;
   bool m_endsAtTitle = false;  ///< over the rows of the next table
   bool m_haveNames = false;    ///< the rows, above their other text
