@@ -84,6 +84,12 @@ def filled(xs, cells, grid=rules):
     return grid(xs, ys) + content
 
 
+def worded(rows):
+    """A full grid with a word in each cell."""
+    return rules(XS[:len(rows[0]) + 1], [100 + 20 * row for row in range(len(rows) + 1)]) + "".join(
+        text(x + 6, 114 + 20 * row, word) for row, words in enumerate(rows) for x, word in zip(XS, words))
+
+
 def prose(top, lines):
     return "".join(text(72, top + 13 * i, SENTENCE) for i in range(lines))
 
@@ -164,6 +170,8 @@ TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n
 LOGO = "0 0.2 0.5 rg 290 30 m 300 60 310 60 320 30 c 310 45 300 45 290 30 c f 0 g\n"
 PAPER = [100 + i * 2.8 for i in range(151)]
 NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [560 + 13 * i for i in range(5)]
+TOWNS = [line.split(",") for line in
+         ["Town,Bridge,Keeper", "Aldham,Stone arch,Ida Moss", "Ockley,Iron span,Karl Fenn", "Corton,Wooden deck,Una Pell", "Dunwich,Chain,Olga Reed"]]
 # The pages, the tables, and text that must stand together.
 MADE = {
     "only_column_rules_go_on": (
@@ -383,6 +391,8 @@ MADE = {
         [["HHHH"] + ["HDDD"] * 6], "minutes.Tons(Net)LandedSinceMayShips(All)FromAbroadCrewsNorthpier"),
     "borders_with_mitred_ends": (
         [filled(XS, [[1] * 4, [2, 4, 1, 3], [1, 2, 3, 1], [3, 1, 2, 4]], mitred)], [["DDDD"] * 4], ""),
+    # The second page begins with a name itself.
+    "common_words_over_names": ([worded(TOWNS) + prose(220, 3), prose(40, 3) + worded(TOWNS[1:])], [["HHH"] + ["DDD"] * 4, ["DDD"] * 4], ""),
     "names_in_boxes": (
         [rules([72, 300], [100, 120, 140, 160, 180]) + rules([320, 540], [100, 120, 140, 160, 180]) +
          "".join(text(x, 114 + 20 * row, f"{side} pier {row}") for x, side in [(78, "West"), (326, "East")] for row in range(4))],

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
+#include "ks/common/dictionaries.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/heads/cell_looks.h"
@@ -82,6 +84,45 @@ bool AreWordsOverTexts(const Cells& cells, int32_t row) {
   return std::ranges::count_if(columns, isNamed) > 1;
 }
 
+/// The words of a text, in small letters.
+std::vector<std::wstring> SmallWordsOf(std::wstring_view text) {
+  std::vector<std::wstring> words;
+  bool within = false;
+  for (const wchar_t c : text) {
+    if (IsLetter(c) && !std::exchange(within, true)) words.emplace_back();
+    within &= IsLetter(c);
+    if (within) words.back() += SmallLetterOf(c);
+  }
+  return words;
+}
+
+/// Common words over names or dates head their columns, as "Town" over "Aldham" and "Ockley". A single column
+/// may begin with a name that is a word, too, such as "Rose".
+bool AreWordsOverNames(const Cells& cells, int32_t row) {
+  const auto isCommon = [](const std::wstring& word) { return zqIsKnownWord(word, csoNoLanguage); };
+  const auto isName = [&](const std::wstring& word) { return !isCommon(word); };
+  std::map<int32_t, std::pair<int32_t, int32_t>> columns;  // texts below the row, and names or dates of them
+  for (const zqTableCell* cell : cells) {
+    const std::wstring text = TextOf(*cell);
+    if (cell->m_rowIndex < row || text.empty()) continue;
+    const bool hasDigit = std::ranges::any_of(text, IsPlainDigit);
+    const std::vector<std::wstring> words = SmallWordsOf(text);
+    if (cell->m_rowIndex > row) {
+      if (const auto column = columns.find(cell->m_colIndex); column != columns.end()) {
+        ++column->second.first;
+        column->second.second += hasDigit || (!IsNoCapital(text[0]) && std::ranges::any_of(words, isName));
+      }
+    } else if (hasDigit || text.back() == L':' || words.empty() || !std::ranges::all_of(words, isCommon)) {
+      return false;
+    } else {
+      columns.try_emplace(cell->m_colIndex);
+    }
+  }
+  return std::ranges::count_if(columns, [](const auto& column) {
+           return column.second.first > 1 && 2 * column.second.second > column.second.first;
+         }) > 1;
+}
+
 }  // namespace
 
 bool AreWordsOverNumbers(const Cells& cells, int32_t row) {
@@ -117,7 +158,7 @@ bool AreWordsOverNumbers(const Cells& cells, int32_t row) {
 
 bool NamesColumns(const zqTable& table, const Cells& cells, int32_t row) {
   return StandsOut(table, cells, row) || AreCentredOverTexts(cells, row) || AreWordsOverTexts(cells, row) ||
-         AreWordsOverNumbers(cells, row);
+         AreWordsOverNumbers(cells, row) || AreWordsOverNames(cells, row);
 }
 
 bool LeavesCornerEmpty(const zqTable& table, const Cells& cells) {

@@ -69,12 +69,6 @@ bool EndsInExactName(std::wstring_view line) {
   return std::wstring_view(word.begin(), begin).ends_with(L"--") || BeginsWithAddress(word);
 }
 
-/// Dictionaries are asked for what has a narrow form.
-bool IsKnownWord(const std::wstring& word, csoLanguage language) {
-  zqTmpStr<char> narrow;
-  return UnicodeToWinAnsi(word.c_str(), narrow) && zqIsKnownWord(std::string(View(narrow)), language);
-}
-
 }  // namespace
 
 zqModifyHyphen::zqModifyHyphen(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -121,7 +115,7 @@ bool zqModifyHyphen::IsSoft(const zqCSO& line, const zqCSO* next) const {
   // "DNA-/binding" is no word that goes on.
   if (std::ranges::all_of(first, IsCapital) && !second.empty() && !IsCapital(second.front())) return false;
   const csoLanguage language = zqLanguageOf(*next);
-  if (IsKnownWord(first + second, language)) return true;
+  if (zqIsKnownWord(first + second, language)) return true;
   if (!second.empty() && (IsCapital(second.front()) || IsAnd(second))) return false;
-  return JoinsWords(language) || !IsKnownWord(first, language) || !IsKnownWord(second, language);
+  return JoinsWords(language) || !zqIsKnownWord(first, language) || !zqIsKnownWord(second, language);
 }
