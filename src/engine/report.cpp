@@ -225,8 +225,9 @@ bool zqStructData::OutputLogStd(int32_t page, zqCSO* root) {
       if (!object->IsOfType(zqAnyContainer)) continue;
       auto* const container = static_cast<zqContainer*>(object);
       const uint16_t confidence = container->GetConfidence(false, zqTypeOwn);
-      const char* const source = container->GetConfidKS(zqTypeOwn);
-      if (confidence <= kSure || (source != nullptr && *source == '['))
+      // In brackets stands who made it but did not tell how sure he was; what the document had has no record.
+      const zqConfidence* const told = container->GetConfElem(zqTypeOwn);
+      if (confidence <= kSure || told == nullptr || told->source.starts_with('['))
         found[container->GetTag()].emplace_back(confidence, container);
       if (!container->IsOfType(zqTypeFigure) || container->HasDirectKey(zqKeyAlternateText) ||
           container->HasDirectKey(zqKeyActualText)) {

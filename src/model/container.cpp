@@ -65,6 +65,7 @@ zqContainer::zqContainer(const char* tag, zqCSOType type, bool created) : zqCSO(
   m_engineMade = created;
   zqContainer::SetModified(created);
   m_flags |= VylNodeKeepEmpty;
+  if (!created) return;  // a long document has many, and nobody doubts them
   const std::string source = m_session ? m_session->m_process.m_ksName : "<initialize>";
   SetConfidence(100, ("[" + source + "]").c_str());
 }

@@ -261,21 +261,16 @@ void zqRunningTexts::KeepFirstNames() {
 /// stand apart there. So is what runs up the side, such as the publisher of a form. A foot with the number of
 /// the page is heard for how somebody is reached or paid, not for a title.
 void zqRunningTexts::KeepFeetOnce() {
-  const auto isFoot = [](const Text& text) {
-    return (text.side == kFoot || text.side == kAtSide) && text.recurs && !text.repeats;
+  struct Feet {
+    std::vector<Text*> texts;
+    std::vector<std::wstring> sayings;
   };
-  const auto hasFoot = [&](const Page& page) { return std::ranges::any_of(page.texts, isFoot); };
-  if (std::ranges::none_of(m_pages, hasFoot)) return;  // all that is said takes long to gather
-  std::wstring heard;
-  for (const zqPGData* record : HeardTexts(0, m_pages.size()))
-    heard += SignsOf(View(record->m_unicode.Get())) + L' ';
-  const auto isNews = [&](const std::wstring& signs) { return heard.find(signs) == heard.npos; };
+  std::vector<Feet> last;
   std::wstring said;  // by feet
   for (auto page = m_pages.rbegin(); page != m_pages.rend(); ++page) {
-    std::vector<Text*> feet;
-    bool isNew = false;
+    Feet feet;
     for (Text& text : page->texts) {
-      if (!isFoot(text)) continue;
+      if ((text.side != kFoot && text.side != kAtSide) || !text.recurs || text.repeats) continue;
       const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
       const std::wstring signs = SignsOf(View(words));
       const std::vector<std::wstring> sayings = text.countsOn ? ContactsIn(*text.record) : std::vector{signs};
@@ -283,11 +278,23 @@ void zqRunningTexts::KeepFeetOnce() {
       const std::wstring key = text.countsOn ? std::to_wstring(text.words) : signs;
       if (signs.empty() || sayings.empty() || said.find(key) != said.npos) continue;
       said += key + L' ';
-      feet.push_back(&text);
-      isNew |= std::ranges::any_of(sayings, isNews);
+      feet.texts.push_back(&text);
+      feet.sayings.insert(feet.sayings.end(), sayings.begin(), sayings.end());
     }
-    if (!isNew) continue;
-    for (Text* text : feet) {
+    if (!feet.texts.empty()) last.push_back(std::move(feet));
+  }
+  std::set<std::wstring> news;
+  for (const Feet& feet : last) news.insert(feet.sayings.begin(), feet.sayings.end());
+  if (news.empty()) return;
+  // One text after the other, as those of a long document take much room.
+  for (const zqPGData* record : HeardTexts(0, m_pages.size())) {
+    const std::wstring heard = SignsOf(View(record->m_unicode.Get()));
+    std::erase_if(news, [&](const std::wstring& signs) { return heard.find(signs) != heard.npos; });
+  }
+  for (const Feet& feet : last) {
+    if (std::ranges::none_of(feet.sayings, [&](const std::wstring& signs) { return news.contains(signs); }))
+      continue;
+    for (Text* text : feet.texts) {
       text->side = kNoSide;
       text->record->m_runs = true;
     }

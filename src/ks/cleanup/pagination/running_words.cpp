@@ -84,6 +84,7 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
   const int32_t first = TakeRomanEnd(words, false), last = TakeRomanEnd(words, true);
   if (first != 0) numbers.push_back(first);
   beginsWithNumber = first != 0;
+  letters.reserve(words.size());  // and no more, as those of a whole document are kept
   bool inNumber = false, isLabel = false;
   for (const wchar_t c : words) {
     const auto zero =
