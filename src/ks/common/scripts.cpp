@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <span>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -83,6 +85,21 @@ constexpr CommonWords kCommonWords[] = {
     {"hi", L" के में है की का से और को पर हैं यह कि एक भी इस नहीं "},
     {"mr", L" आणि आहे या व तर हे ते आहेत मध्ये नाही असे की हा एक होते त्या "},
 };
+
+/// The places in kCommonWords of the languages that have a word.
+std::span<const size_t> LanguagesWith(std::wstring_view word) {
+  static const std::unordered_map<std::wstring_view, std::vector<size_t>> all = [] {
+    std::unordered_map<std::wstring_view, std::vector<size_t>> languages;
+    for (size_t i = 0; i < std::size(kCommonWords); ++i) {
+      const std::wstring_view words = kCommonWords[i].words;
+      for (size_t end, begin = 0; (end = words.find(L' ', begin + 1)) != words.npos; begin = end)
+        languages[words.substr(begin, end + 1 - begin)].push_back(i);
+    }
+    return languages;
+  }();
+  const auto found = all.find(word);
+  return found != all.end() ? found->second : std::span<const size_t>();
+}
 
 /// "pt" of "pt-BR" and "PT".
 std::string WithoutCountry(std::string_view code) {
@@ -164,8 +181,7 @@ std::string_view LanguageOfCommonWords(std::wstring_view text, std::string_view 
   const auto count = static_cast<int32_t>(words.size());
   const auto countKnown = [&] {
     for (const std::wstring& word : words) {
-      for (size_t i = 0; i < known.size(); ++i) {
-        if (kCommonWords[i].words.find(word) == word.npos) continue;
+      for (const size_t i : LanguagesWith(word)) {
         ++known[i];
         letters[i] += IsLetterAlone(word);
       }

@@ -129,12 +129,15 @@ bool AreInRow(zqTextLine& a, zqTextLine& b) {
 }
 
 bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts) {
-  std::map<uint32_t, size_t> written;
+  std::vector<std::pair<uint32_t, size_t>> written;
   for (size_t i = 0; i < texts.size(); ++i)
-    for (const zqTextLine* line : texts[i]) written.emplace(line->m_serial, i);
+    for (const zqTextLine* line : texts[i]) written.emplace_back(line->m_serial, i);
+  std::ranges::sort(written);
+  const auto again =
+      std::ranges::unique(written, {}, &std::pair<uint32_t, size_t>::first);  // parts of a line
+  written.erase(again.begin(), again.end());
   size_t turns = 1;
-  for (auto at = written.begin(); at != written.end() && std::next(at) != written.end(); ++at)
-    turns += at->second != std::next(at)->second;
+  for (size_t i = 1; i < written.size(); ++i) turns += written[i].second != written[i - 1].second;
   return turns <= texts.size() + 1;
 }
 

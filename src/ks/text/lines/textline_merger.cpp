@@ -41,27 +41,6 @@ bool IsOneSign(const zqTextLine& line) {
   return text.length() == 1 && !IsLetter(text[0]) && !IsPlainDigit(text[0]);
 }
 
-/// Under two pictures that stand side by side.
-bool AreCaptions(const zqTextLine& first, const zqTextLine& second) {
-  return BeginsCaption(first) && BeginsCaption(second);
-}
-
-/// Small capitals are as large as the capital that they begin with.
-float SizeOfCapitals(zqTextLine& line) {
-  float size = 0;
-  for (const zqTextRun* run : zqRunsOf(line, zqTypeArtifact)) size = std::max(size, run->m_vSize);
-  return size;
-}
-
-/// A label behind a title is smaller and has another colour.
-bool AreTitleAndLabel(zqTextLine& first, zqTextLine& second) {
-  constexpr float kSmaller = 0.8f;
-  const float size = SizeOfCapitals(first), otherSize = SizeOfCapitals(second);
-  const auto hasWord = [](const zqTextLine& line) { return HasLongWord(View(WideTextOf(line))); };
-  return std::min(size, otherSize) < kSmaller * std::max(size, otherSize) &&
-         first.ColorDiffersFrom(&second) && hasWord(first) && hasWord(second);
-}
-
 /// What it costs to join two lines that overlap: how much their runs do. Negative when they cannot be sorted
 /// into each other.
 int64_t OverlapCost(zqCSO& measure, zqTextLine& first, zqTextLine& second) {
@@ -147,10 +126,11 @@ void zqTextlineMergerKS::zqTextLineGroup::Measure() {
   mode = line->EffectiveWritingMode();
   parent = line->Parent();
   asShortAsASign.reset();
+  caption.reset();
   lettersBaseline.reset();
   const std::vector<zqTextRun*> runs = zqRunsOf(*line, zqTypeArtifact);
   modeOfRuns = runs.empty() ? zqWriteMixed : runs.front()->WritingMode();
-  float largest = 0;
+  largest = 0;
   bool areLetters = false;
   for (zqTextRun* run : runs) {
     if (run->WritingMode() != modeOfRuns) modeOfRuns = zqWriteMixed;
@@ -170,6 +150,18 @@ bool zqTextlineMergerKS::zqTextLineGroup::IsAsShortAsASign() {
     asShortAsASign = length >= 1 && length <= 4;
   }
   return *asShortAsASign;
+}
+
+bool zqTextlineMergerKS::zqTextLineGroup::IsCaption() {
+  if (!caption) caption = BeginsCaption(*line);
+  return *caption;
+}
+
+bool zqTextlineMergerKS::zqTextLineGroup::IsTitleOrLabelOf(const zqTextLineGroup& other) const {
+  constexpr float kSmaller = 0.8f;
+  const auto hasWord = [](const zqTextLine& text) { return HasLongWord(View(WideTextOf(text))); };
+  return std::min(largest, other.largest) < kSmaller * std::max(largest, other.largest) &&
+         line->ColorDiffersFrom(other.line) && hasWord(*line) && hasWord(*other.line);
 }
 
 bool zqTextlineMergerKS::zqTextLineGroup::CanCombine(const zqTextLineGroup& other) const {
@@ -358,7 +350,8 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const int64_t gap = int64_t{start2} - end1;
   int64_t cost = static_cast<int64_t>(std::abs(a.baseline - b.baseline) + 0.5f);
   if (gap >= 0) {
-    const bool isApart = gap > larger && (AreCaptions(first, second) || AreTitleAndLabel(first, second));
+    // Captions may stand side by side, each under its picture.
+    const bool isApart = gap > larger && ((a.IsCaption() && b.IsCaption()) || a.IsTitleOrLabelOf(b));
     if (isApart || m_obstacles.StandsBetween(m, r1, r2)) return kNever;
     cost += gap;
   } else {

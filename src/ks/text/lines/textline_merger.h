@@ -53,6 +53,7 @@ class zqTextlineMergerKS : public zqKS {
 
     zqTextLine* line;  ///< null once it is part of another
     float size;        ///< of most of its text
+    float largest = 0;  ///< of its letters: small capitals are as large as the capital that they begin with
     zqRect rect;
     zqEdges edges;
     float baseline = 0;
@@ -63,7 +64,7 @@ class zqTextlineMergerKS : public zqKS {
     zqWritingMode mode = zqWriteUnknown;
     zqWritingMode modeOfRuns = zqWriteUnknown;  ///< mixed unless all have the same
     const zqCSO* parent = nullptr;
-    std::optional<bool> asShortAsASign;  ///< found when first asked for
+    std::optional<bool> asShortAsASign, caption;  ///< found when first asked for
     uint32_t joins = 0;
     bool isInMargin = false;  ///< words that would break into a sentence of the text beside them
     bool isBehindText = false;  ///< the same at its other side
@@ -72,6 +73,9 @@ class zqTextlineMergerKS : public zqKS {
     Candidates candidates;
 
     bool IsAsShortAsASign();
+    bool IsCaption();
+    /// A label behind a title is smaller and has another colour.
+    bool IsTitleOrLabelOf(const zqTextLineGroup& other) const;
     bool CanCombine(const zqTextLineGroup& other) const;
   };
   /// They point at each other, so none is added or taken out while lines are merged.
