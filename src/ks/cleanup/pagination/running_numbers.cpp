@@ -60,7 +60,7 @@ size_t zqRunningTexts::CountFrom(const Text& text, int64_t number) const {
     const auto has = [&](const Text& other, const std::vector<int64_t>& numbers) {
       return (text.isNumber ? SideOf(m_pages[next], other) == side
                             : std::abs(other.before - text.before) <= kSamePlace) &&
-             !other.isNote && other.namesPage == text.namesPage &&
+             !other.isNote && other.numbers != text.numbers && other.namesPage == text.namesPage &&
              (text.namesPage || other.isNumber == text.isNumber) &&
              (!mayBeTitle || other.beginsWithNumber != text.beginsWithNumber) &&
              std::ranges::any_of(numbers, [&](int64_t own) {
