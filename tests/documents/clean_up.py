@@ -410,6 +410,15 @@ def unreadable_font(tag):
     page = tag([text(72, 700, "".join(f"\\{i:03o}" for i in range(1, 27)))], font=font, extra=[glyph])
     assert "&lt;b&gt;Odd" in page.report and "<b>Odd" not in page.report, page.report
 
+    # One sign again and again is an ornament, unless the document says what it stands for, as where a font had no letters.
+    font = ("<< /Type /Font /Subtype /Type0 /BaseFont /Signs /Encoding /Identity-H /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 "
+            "/BaseFont /Signs /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /DW 600 "
+            "/FontDescriptor << /Type /FontDescriptor /FontName /Signs /Flags 4 /FontBBox [0 0 1000 1000] /ItalicAngle 0 /Ascent 800 "
+            "/Descent -200 /CapHeight 700 /StemV 80 >> >>] >>")
+    row = "BT /F 11 Tf 72 {} Td <0000000000000000> Tj ET "
+    page = tag([row.format(700) + f"/Span << /ActualText (Quay) >> BDC {row.format(660)} EMC"], font=font)
+    assert (page.structure.count("P (block)"), page.artifacts("/Layout")) == (1, 1), page.structure
+
 
 def scanned_word(tag):
     """A word that the recogniser doubted is a picture with hidden text, which becomes what the picture says."""

@@ -58,6 +58,18 @@ class Ornament {
   std::vector<uint8_t> m_codes;
 };
 
+/// What the document says in place of the signs that the page draws.
+const zqList* SpokenTexts(const zqSessionData& session) {
+  return static_cast<const zqList*>(session.m_process.m_keeper.Get(
+      zqProcessSession::KeeperIndex(zqKeeperPage, zqProcessOnce), kDirectKeysKeeper));
+}
+
+bool HasSpokenText(const zqSessionData& session, const zqCSO& line) {
+  return std::ranges::any_of(PayloadsOf<zqDirectKeyData>(SpokenTexts(session)), [&](const auto& data) {
+    return data.key == zqKeyActualText && data.letters > 0 && RectsOverlap(data.rect, line.m_visRect);
+  });
+}
+
 /// "//////////" parts a text as a rule does, and so does "* * *". "***" may be the class of a hotel, and
 /// underscores and dots have room for what is to be written.
 bool IsRowOfOneSign(const zqCSO& object) {
@@ -98,7 +110,8 @@ bool zqDecorativeText::Process(zqCSO* line) {
   Ornament ornament;
   for (const zqTextRun* run : zqRunsOf(*line))
     ornament.Add(*run, m_session->m_doc.CheckFontCache(run->m_fontId));
-  if (!ornament.IsOne() && !IsRowOfOneSign(*line)) return true;
+  const bool isOrnament = ornament.IsOne() && !HasSpokenText(*m_session, *line);
+  if (!isOrnament && !IsRowOfOneSign(*line)) return true;
   zqArtifact* const artifact = CreateArtifact(*line, zqArtLayout, false);
   if (artifact == nullptr) return false;
   artifact->CalculateRect(false);
@@ -148,9 +161,7 @@ bool zqMarginArtifacts::Process(zqCSO* page) {
 bool zqFixFontChanges::Process(zqCSO* page) {
   // A blank that has an actual text for itself, such as a soft hyphen, is part of its word.
   std::set<zqRect> spoken;
-  const auto* texts = static_cast<const zqList*>(m_session->m_process.m_keeper.Get(
-      zqProcessSession::KeeperIndex(zqKeeperPage, zqProcessOnce), kDirectKeysKeeper));
-  for (const zqDirectKeyData& data : PayloadsOf<zqDirectKeyData>(texts)) {
+  for (const zqDirectKeyData& data : PayloadsOf<zqDirectKeyData>(SpokenTexts(*m_session))) {
     if (data.key == zqKeyActualText && data.letters == 0) spoken.insert(data.rect);
   }
 
