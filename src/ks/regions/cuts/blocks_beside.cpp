@@ -239,25 +239,24 @@ class BlockSearch {
         any = true;
         if (filled.start >= gutter.start || filled.end <= gutter.end) continue;  // a margin, up to now
         SideBySide rows = WithoutNeighbours({first, last, gutter});
-        const std::vector<int32_t> turns = TurnsRound(rows);
-        // One side may have been written between two parts of the other.
-        constexpr size_t kMostTurns = 3;
-        constexpr int32_t kSurelyABlock = 3;  // lines
-        if (turns.size() > kMostTurns) {
+        constexpr size_t kFewTurns = 3;  // which the next rows may still fill up
+        const std::vector<Lines> turns = TurnsRound(rows);
+        const bool areBlocks = AreBlocksInTurn(turns);
+        if (turns.size() > kFewTurns && !areBlocks) {
           useless += gutter;
           continue;
         }
         const bool ends = EndsAtBlankLine(last) || std::ranges::none_of(next, [&](const zqSegm& s) {
                             return segm::Overlap(s, gutter);
                           });
-        bool inTurn = turns.size() == 2 || (turns.size() == kMostTurns && turns[1] >= kSurelyABlock);
+        bool inTurn = areBlocks;
         if (!ends) {
           rows.last = last;
           inTurn = TurnsRound(rows).size() == 2 && WasWrittenBelow(rows);
         }
         if (inTurn &&
             (!found || found->last != rows.last || segm::Length(gutter) > segm::Length(found->gutter)) &&
-            triesLeft-- > 0 && PartsBlocks(rows, gutters, ends))
+            triesLeft-- > 0 && PartsBlocks(rows, gutters, ends && turns.size() <= kFewTurns))
           found = rows;
       }
       if (!any || triesLeft <= 0) return found;
@@ -298,12 +297,12 @@ class BlockSearch {
     return lines;
   }
 
-  /// How many lines were written on one side before the text went on at the other, time after time. What
+  /// The lines that were written on one side before the text went on at the other, time after time. What
   /// stands in the gutter does not count.
-  std::vector<int32_t> TurnsRound(const SideBySide& rows) const {
+  std::vector<Lines> TurnsRound(const SideBySide& rows) const {
     const zqSegm height(m_candidate.crossProjs.GetSegm(rows.first).start,
                         m_candidate.crossProjs.GetSegm(rows.last).end);
-    std::vector<int32_t> turns;
+    std::vector<Lines> turns;
     bool wasBefore = false;
     for (const zqTxtLn* line : m_written) {
       const zqSegm place = PlaceOf(*line);
@@ -311,15 +310,26 @@ class BlockSearch {
       if (!segm::Overlap(m_axes.Flow(line->CombinedFrame()), height) ||
           (!before && place.end <= rows.gutter.end))
         continue;
-      if (turns.empty() || before != wasBefore) turns.push_back(0);
-      ++turns.back();
+      if (turns.empty() || before != wasBefore) turns.emplace_back();
+      turns.back().push_back(line);
       wasBefore = before;
     }
     return turns;
   }
 
+  /// Whether the text went on at the other side only after a whole block: once, between two parts of one
+  /// side, or again and again, as offers on a menu do. The cells of a table begin in rows.
+  static bool AreBlocksInTurn(const std::vector<Lines>& turns) {
+    const auto isBlock = [](const Lines& turn) { return turn.size() >= 3; };
+    if (turns.size() <= 3) return turns.size() == 2 || (turns.size() == 3 && isBlock(turns[1]));
+    bool inRows = true;
+    for (size_t i = 1; i < turns.size(); i += 2)
+      inRows = inRows && AreInRow(LineOf(*turns[i - 1].front()), LineOf(*turns[i].front()));
+    return !inRows && std::ranges::all_of(turns, isBlock);
+  }
+
   /// Only the blocks next to the gutter are compared: behind one of them there may be others. Where the
-  /// gutter goes on below, only sentences tell blocks from the rows of a table.
+  /// gutter goes on below, or many blocks were written in turn, only sentences tell them from a table's rows.
   bool PartsBlocks(const SideBySide& rows, const std::vector<zqSegm>& gutters, bool end) const {
     const Lines lines = LinesOf(rows);
     const zqSegm& gutter = rows.gutter;
