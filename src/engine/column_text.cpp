@@ -39,13 +39,15 @@ struct Piece {
   int64_t size;
   int32_t letters;
   bool farEast;
+  bool vertical;  ///< a whole column, in a font for such text
 
   explicit Piece(zqTextRun& run)
       : box(run.m_visRect),
         baseline(run.m_baseline.y),
         size(SizeOf(run)),
         letters(run.m_unicode.length()),
-        farEast(run.HasGlyphType(zqGlyphsFarEast)) {}
+        farEast(run.HasGlyphType(zqGlyphsFarEast)),
+        vertical(HasVerticalFont(run)) {}
 
   bool IsOneLetter() const { return box.Width() <= size + size / 4; }
   bool GoesOnWith(const Piece& next) const {
@@ -53,10 +55,12 @@ struct Piece {
            int64_t{next.box.left} - box.right < size;
   }
   bool StandsBelow(const Piece& above) const {
-    const int64_t down = baseline - above.baseline;
     const int64_t aside = (int64_t{box.left} + box.right - above.box.left - above.box.right) / 2;
-    return IsOneLetter() && above.IsOneLetter() && down > size / 8 && down < 2 * size &&
-           std::abs(aside) < size / 4;
+    if (!IsOneLetter() || !above.IsOneLetter()) return false;
+    if (vertical != above.vertical)  // a number between two parts of a column
+      return std::abs(int64_t{box.top} - above.box.bottom) < size && std::abs(aside) < size / 2;
+    const int64_t down = baseline - above.baseline;
+    return down > size / 8 && down < 2 * size && std::abs(aside) < size / 4;
   }
   /// Small letters, to the right of a column.
   bool IsRubyOf(const Piece& base) const {

@@ -18,17 +18,27 @@ constexpr std::wstring_view kTableWords[] = {
     L"таблица", L"табл",    L"таблиця", L"табела",  L"πίνακας", L"πινακας", L"جدول",     L"الجدول",
     L"טבלה",    L"לוח",     L"表",      L"附表",    L"表格",    L"표",      L"ตารางที่",   L"ตาราง"};
 constexpr std::wstring_view kFigureWords[] = {
-    L"figure",     L"fig",       L"figura",  L"figur",    L"figuur",    L"abbildung",    L"abb",
-    L"bild",       L"schaubild", L"grafik",  L"diagramm", L"diagramme", L"diagram",      L"chart",
-    L"graph",      L"graphique", L"grafico", L"gráfico",  L"grafica",   L"gráfica",      L"photo",
-    L"foto",       L"image",     L"imagen",  L"immagine", L"imagem",    L"illustration", L"ilustración",
-    L"ilustracja", L"map",       L"karte",   L"carte",    L"mapa",      L"plate",        L"exhibit",
-    L"scheme",     L"schema",    L"schéma",  L"rysunek",  L"rys",       L"wykres",       L"obrázek",
-    L"obr",        L"kuva",      L"kuvio",   L"joonis",   L"slika",     L"mynd",         L"hình",
-    L"şekil",      L"gambar",    L"рисунок", L"рис",      L"малюнок",   L"мал",          L"фигура",
-    L"фиг",        L"слика",     L"εικόνα",  L"εικονα",   L"σχήμα",     L"σχημα",        L"διάγραμμα",
-    L"شكل",        L"الشكل",     L"صورة",    L"איור",     L"תרשים",     L"図",           L"图",
-    L"圖",         L"附图",      L"附圖",    L"그림",     L"ภาพที่",      L"รูปที่"};
+    L"figure",     L"fig",          L"figura",      L"figur",      L"figuur",
+    L"abbildung",  L"abb",          L"bild",        L"schaubild",  L"grafik",
+    L"diagramm",   L"diagramme",    L"diagram",     L"chart",      L"graph",
+    L"graphique",  L"grafico",      L"gráfico",     L"grafica",    L"gráfica",
+    L"photo",      L"foto",         L"image",       L"imagen",     L"immagine",
+    L"imagem",     L"illustration", L"ilustración", L"ilustracja", L"map",
+    L"karte",      L"carte",        L"mapa",        L"plate",      L"exhibit",
+    L"scheme",     L"schema",       L"schéma",      L"rysunek",    L"rys",
+    L"wykres",     L"obrázek",      L"obr",         L"kuva",       L"kuvio",
+    L"joonis",     L"slika",        L"mynd",        L"hình",       L"şekil",
+    L"gambar",     L"picture",      L"pic",         L"photograph", L"drawing",
+    L"illus",      L"afbeelding",   L"afb",         L"billede",    L"bilde",
+    L"zeichnung",  L"fotografie",   L"fotografia",  L"fotografía", L"illustrazione",
+    L"ilustração", L"zdjęcie",      L"ryc",         L"resim",      L"рисунок",
+    L"рис",        L"малюнок",      L"мал",         L"фигура",     L"фиг",
+    L"слика",      L"фото",         L"схема",       L"график",     L"диаграмма",
+    L"εικόνα",     L"εικονα",       L"σχήμα",       L"σχημα",      L"διάγραμμα",
+    L"شكل",        L"الشكل",        L"صورة",        L"איור",       L"תרשים",
+    L"תמונה",      L"تصویر",        L"図",          L"图",         L"圖",
+    L"附图",       L"附圖",         L"写真",        L"照片",       L"그림",
+    L"사진",       L"ภาพที่",         L"รูปที่"};
 
 constexpr std::wstring_view kBlanks = L" \t\u00A0\u2002\u2003\u2009\u202F\u3000";
 constexpr std::wstring_view kAfterNumber = L".:)]|-\u2010\u2013\u2014\u3001\u3002\uFF0E\uFF1A";
@@ -60,8 +70,8 @@ bool IsNumber(std::wstring_view number) {
          (!number.empty() && std::ranges::all_of(number, isRoman));
 }
 
-/// Whether a title begins behind the number, or nothing more. A sentence goes on in small letters. "(continued)"
-/// may stand before either.
+/// Whether a title begins behind the number, or nothing more. A sentence goes on in small letters.
+/// "(continued)" may stand before either.
 bool EndsLabel(std::wstring_view rest) {
   bool blank = !Take(rest, IsBlank).empty();
   if (const std::size_t close = rest.find_first_of(L")\uFF09");

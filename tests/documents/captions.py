@@ -37,6 +37,9 @@ DOCUMENTS = {
     "below_a_picture": ([BODY[0] + picture(150, 270) + text(284, "Figure 2. The harbour") + lines(310, 4)], "Figure[ Figure 2. The harbour"),
     "below_two_pictures": ([BODY[0] + PAIR + text(284, "Figure 2. The harbour, and the ships that came to it in the last summer") + lines(310, 4)],
                            "Figure[ Figure[ Figure 2. The harbour, and the ships that came to it in the last summer"),
+    "below_one_of_two_that_touch": ([BODY[0] + picture(150, 270, 72, 224) + picture(150, 270, 300, 224) +
+                                     text(284, "Figure 2. The harbour in June and in July") + lines(310, 4)],
+                                    "Figure[ Figure[ Figure 2. The harbour in June and in July"),
     "below_each_of_two": ([BODY[0] + PAIR + text(284, "Figure 2. The harbour") + text(284, "Figure 3. The ships", 316) + lines(310, 4)],
                           "Figure[ Figure 2. The harbour Figure[ Figure 3. The ships"),
     "above_two_pictures": ([BODY[0] + text(170, "Figure 2. The harbour, and the ships that came to it in the last summer") +

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+
+#include "model/text_run.h"
 #include "tests/model/page_text.h"
 
 namespace {
@@ -56,6 +59,25 @@ TEST(ColumnText, PrevailsWhereLettersFollowDownwards) {
   for (const auto& test : cases) {
     const TestPage page(test.page);
     EXPECT_EQ(zqColumnText(*page.root).Prevails(), test.prevails) << test.what;
+  }
+}
+
+// Two digits take the place of one letter, wherever the rest of the column is drawn in one piece.
+TEST(ColumnText, ANumberStandsUpBelowThePartOfItsColumn) {
+  for (const auto& [place, stands] :
+       {std::pair("3010..3090", true), std::pair("2970..3050", true), std::pair("3300..3380", false)}) {
+    TestPage page(std::string(R"(Page
+    TextRun "東京都千" y1000..1400 x3000..3100 @column
+    TextRun "25" y1410..1490 x)") +
+                  place);
+    auto& column = page.Get<zqTextRun>("column");
+    column.m_advance = zqAdvanceVertical;
+    column.m_baseline.y = 1000;
+    TestPage turned(R"(Page
+    TextRun "東京都千" y1000..1100 x1000..1400
+    TextRun "25" y1000..1100 x1410..1490 angle=90 @number)");
+    zqColumnText(*page.root).StandUp(*turned.root);
+    EXPECT_EQ(turned["number"]->Orientation(true) == zqOrientUpright, stands) << place;
   }
 }
 

@@ -14,6 +14,8 @@ TEST(CaptionLabels, ALabelHasAWordAndANumberAndThenATitle) {
                {L"Tableau 3 \u2013 Les membres", kTable},
                {L"Fig.2 The harbour", kFigure},
                {L"Abb. 3a: Der Hafen", kFigure},
+               {L"Picture 1: The harbour", kFigure},
+               {L"Afb. 4: De haven", kFigure},
                {L"Table 3 (continued)", kTable},
                {L"Figure 15 (data until 2010) Members", kFigure},
                {L"\u56FE 1\u3000\u6E2F\u53E3", kFigure},

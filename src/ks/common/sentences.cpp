@@ -83,7 +83,10 @@ bool EndsCutShort(std::wstring_view text) {
   if (word.size() < 2) return false;
   const bool isMute = IsOneOf(SmallLetterOf(word[0]), kConsonants) &&
                       word.substr(1).find_first_not_of(kConsonants) == word.npos;
-  return isMute || CaptionOf(std::wstring(word) + L" 1") != zqCaptionOf::kNothing;
+  // "Fig." is short for a word, "picture." is one.
+  constexpr size_t kLongest = 4;
+  return isMute ||
+         (word.size() <= kLongest && CaptionOf(std::wstring(word) + L" 1") != zqCaptionOf::kNothing);
 }
 
 /// Whether a text ends with a capital and a full stop, or begins so, as "J. R. Miller" does when it is

@@ -26,6 +26,7 @@ TEST(Sentences, GoOnByTheirWords) {
       {L"in the year", L"2024 of our time", false},
       {L"as the letter to Mr.", L"de Vries shows", true},
       {L"the harbour (see Fig.", L"below) and", true},
+      {L"and that is the whole picture.", L"eBay has others", false},
       {L"it weighs 12 kg.", L"and more", false},
       {L"\u5F7C\u306F\u6A4B\u3092", L"\u6E21\u3063\u305F\u3002", true},
       {L"\u6E21\u3063\u305F\u3002", L"\u5F7C\u306F", false},

@@ -854,6 +854,27 @@ TEST_F(OrderRegionsTest, ARowOfBoxesBelowColumnsEndsThem) {
             inColumns);
 }
 
+TEST_F(OrderRegionsTest, PricesBelowOffersAreNoTitlesOfTheTextBelowThem) {
+  Start(R"(Page
+  Region @left
+    TextLine "Child " y600..680 x600..850 size=14
+    TextLine "Come and swim. " y750..810 x600..2300 size=9
+    TextLine "Three euros " y1600..1680 x600..900 size=14
+  Region @right
+    TextLine "Group " y600..680 x2600..2850 size=14
+    TextLine "Bring them all. " y750..810 x2600..4300 size=9
+    TextLine "Nine euros " y1600..1680 x2600..2900 size=14
+  Region @below
+    TextLine "Whoever comes in winter may ask for " y1900..1970 x600..4400 size=10
+    TextLine "a warm room." y2000..2070 x600..1400 size=10)");
+  Region("left", 0);
+  Region("right", 1);
+  Region("below");
+  EXPECT_EQ(Order(),
+            "Child Come and swim. Three euros  Group Bring them all. Nine euros  "
+            "Whoever comes in winter may ask for a warm room.");
+}
+
 TEST_F(OrderRegionsTest, WordsBelowABoxEndTheTextBesideIt) {
   // They are not the end of the box's column.
   Start(R"(Page

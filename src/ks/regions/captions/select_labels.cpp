@@ -124,16 +124,20 @@ zqCSO* Take(std::map<Place, zqCSO*>& objects, const Place& place) {
 }
 
 /// Pictures side by side may share a caption: it is read after them all, or before them when it stands above.
-/// Passed in are the diagrams without one.
+/// Of those that almost touch it may stand at one alone. Passed in are the diagrams without one.
 void PutPastRow(zqCSO& caption, const Place& first, const std::map<Place, zqCSO*>& others) {
+  constexpr int32_t kAlmostTouch = zqUnitsPerInch / 6;
   const zqRect text = caption.FirstKid()->m_visRect;
   const bool below = text.top > first.second.top;
+  zqSegm row = first.second.XProj();
   while (zqCSO* other = below ? caption.Next() : caption.Prev()) {
     const zqRect& rect = other->m_visRect;
     if (!other->IsOfType(zqTypeFigure) || !others.contains({first.first, rect}) ||
-        !segm::Overlap(rect.YProj(), first.second.YProj()) || !segm::Overlap(rect.XProj(), text.XProj()) ||
+        !segm::Overlap(rect.YProj(), first.second.YProj()) ||
+        (!segm::Overlap(rect.XProj(), text.XProj()) && GapBetween(rect.XProj(), row) > kAlmostTouch) ||
         !(below ? other->InsertAfter(&caption) : other->InsertBefore(&caption)))
       return;
+    row = rect.XProj();
   }
 }
 

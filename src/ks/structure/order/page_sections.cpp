@@ -229,8 +229,10 @@ bool IsLarger(const Band& band, const Band& other) {
 }
 
 /// A title, or titles side by side, that stand nearer to what follows, or are larger than it and all above.
+/// What stands side by side over one text, such as the prices of offers, belongs to the columns above.
 bool IsTitleOf(const Band& row, const Band& above, const Band& below) {
   return segm::Length(row.height) < 2 * row.pieces.front().rect.Height() &&
+         (row.Gutters().Count() == 0 || below.Gutters().Count() > 0) &&
          (below.height.start - row.height.end < row.height.start - above.height.end ||
           (IsLarger(row, above) && IsLarger(row, below) &&
            below.height.start - row.height.end <=

@@ -214,6 +214,25 @@ class Page {
     });
   }
 
+  /// Whether what stands at the side is a text of its own, such as whom to write to: it begins where the
+  /// page's text does, each part has a title, and one follows right below the other.
+  bool AreOneBlock(const std::vector<Lines>& notes) const {
+    constexpr ptrdiff_t kMostAbove = 2;  // lines: the titles of the page and of its first part
+    const auto isTitled = [](const Lines& part) {
+      return part.size() > 2 && !HaveSameLetters(*part[0], *part[1]) && HaveSameLetters(*part[1], *part[2]);
+    };
+    const auto isApart = [](const Lines& part, const Lines& next) {
+      const zqRect &last = part.back()->m_visRect, &first = next.front()->m_visRect;
+      return first.top - last.bottom > 3 * last.Height();
+    };
+    const int32_t top = notes.front().front()->m_visRect.top;
+    return std::ranges::all_of(notes, isTitled) &&
+           std::ranges::adjacent_find(notes, isApart) == notes.end() &&
+           std::ranges::count_if(m_all, [&](const TextLine& text) {
+             return IsInColumn(text) && text.line->m_visRect.bottom <= top;
+           }) <= kMostAbove;
+  }
+
   /// None where the page has other columns at that side, or what stands there belongs to the text.
   std::vector<Lines> NotesAtSide(bool atEnd) const {
     zqRect strip;
@@ -253,7 +272,7 @@ class Page {
     // Each of the terms in a list has a text of its own.
     const bool areNotes = areBesideText && 2 * strip.Width() <= segm::Length(m_column) && 2 * lines <= rows &&
                           (amid > 0 || starts > 2 * level) && !HasValues(strip, labels, notes) &&
-                          !ReachesAcross(strip, atEnd, rows);
+                          !ReachesAcross(strip, atEnd, rows) && !AreOneBlock(notes);
     return areNotes ? notes : std::vector<Lines>();
   }
 
