@@ -152,6 +152,11 @@ ObxObj toHost(HostDoc doc, QPDFObjectHandle handle) {
   return {doc->number, enterHandle(doc, std::move(handle))};
 }
 
+ObxObj catalogueOf(HostDoc doc) {
+  if (doc->catalogue.a == 0) doc->catalogue = toHost(doc, doc->pdf->getRoot());
+  return doc->catalogue;
+}
+
 HostDoc docOf(ObxObj object) {
   if (object.a == 0) return nullptr;
   const HostDoc doc = object.a < documents.size() ? documents[object.a] : nullptr;

@@ -68,6 +68,7 @@ struct HostDocRec {
   std::shared_ptr<HostFileRec> file;  ///< What HostDocGetFile answers.
   HostObjDocRec objects;
   std::uint32_t number = 0;  ///< The first word of its handles; never used twice.
+  ObxObj catalogue{};        ///< What catalogueOf answers, from its first call on.
 
   // The second word of a handle is a place in handles, or with kPackedBit one in packed. Handles stay valid
   // until the document closes. There may be millions; a vector would stop to copy them each time it grows.
@@ -168,6 +169,8 @@ const std::string& keyOf(HostAtom);
 
 /// The handle of a library object. One object always gets the same one; any null object gets {0, 0}.
 ObxObj toHost(HostDoc, QPDFObjectHandle);
+/// The dictionary that a document begins with. It is asked for with every element.
+ObxObj catalogueOf(HostDoc);
 /// Gives a library object a new place, and answers it. From now on toHost answers a handle with this second
 /// word for it, or for 0 with the place.
 std::uint32_t enterHandle(HostDoc, QPDFObjectHandle, std::uint32_t word = 0);

@@ -510,7 +510,7 @@ HostStream openDecoded(ObxObj object, std::int32_t) {
 
 ObxObj root(HostObjDoc store) {
   if (store == nullptr) raise(kErrorArgument, "no document");
-  return toHost(store->doc, store->doc->pdf->getRoot());
+  return catalogueOf(store->doc);
 }
 
 ObxObj objectByNumber(HostObjDoc store, std::int32_t number) {

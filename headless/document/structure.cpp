@@ -77,7 +77,7 @@ HostDoc ownerOf(ObxObj object) {
 }
 
 ObxObj treeRoot(HostDoc doc) {
-  const ObxObj root = toHost(doc, doc->pdf->getRoot().getKey("/StructTreeRoot"));
+  const ObxObj root = dictGet(catalogueOf(doc), names().treeRoot);
   return isDict(root) ? root : ObxObj{};
 }
 
@@ -368,13 +368,13 @@ void createRoot(HostDoc doc, ObxObj* root) {
   if (doc == nullptr) raise(kErrorArgument, "no document");
   const ObxObj made = newDict(doc);
   dictPut(made, names().type, newName(doc, names().treeRoot));
-  dictPut(toHost(doc, doc->pdf->getRoot()), names().treeRoot, made);
+  dictPut(catalogueOf(doc), names().treeRoot, made);
   if (root != nullptr) *root = made;
 }
 
 void removeRoot(HostDoc doc) {
   if (doc == nullptr) raise(kErrorArgument, "no document");
-  dictRemove(toHost(doc, doc->pdf->getRoot()), names().treeRoot);
+  dictRemove(catalogueOf(doc), names().treeRoot);
 }
 
 void createMap(ObxObj root, HostAtom key, ObxObj* out) {

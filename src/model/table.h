@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <span>
 
 #include "model/diagram.h"
 #include "model/grid_coords.h"
@@ -61,9 +62,9 @@ class zqTable : public zqDiagram, public zqTableGrid {
   // the columns are.
   bool CombineVert(zqTable& other);
   bool CombineHorz(zqTable& other);
-  /// Puts what the cells of a row hold into those above them, and deletes the row. False, and nothing is
-  /// changed, when one of them has none above it.
-  bool JoinWithRowAbove(zqTableRow& row);
+  /// Puts what the cells of each of these rows hold into those above them, and deletes the row. One stays
+  /// where a cell has none above it.
+  bool JoinWithRowsAbove(std::span<zqTableRow* const> rows);
 
   bool m_regular = true;
   // Set when the table is complete on that side, so that nothing on a neighbouring page continues it.

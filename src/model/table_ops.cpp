@@ -2,6 +2,7 @@
 #include <array>
 #include <map>
 #include <memory>
+#include <ranges>
 #include <vector>
 
 #include "model/annot.h"
@@ -340,11 +341,12 @@ bool zqTable::ReorderTable(uint32_t oldRowCount) {
 // --- Joining
 
 bool zqTable::CombineVert(zqTable& other) {
-  if (&other == this || !JoinAxis(m_rows, other.m_rows) || !MoveKids(other, *this)) return false;
+  const auto rows = static_cast<int32_t>(m_rows.Count());
+  if (&other == this || !JoinAxis(m_rows, other.m_rows)) return false;
+  for (zqTableCell* cell : CellsOf(other)) cell->m_rowIndex += rows;
+  if (!MoveKids(other, *this)) return false;
   m_regular = m_regular && other.m_regular;
   if (m_cols.Count() == other.m_cols.Count()) m_cols = other.m_cols;
-  uint32_t rows, cols;
-  PlaceCells(*this, rows, cols);  // joined tables may have holes
   return Delete(&other, false);
 }
 
@@ -360,30 +362,34 @@ bool zqTable::CombineHorz(zqTable& other) {
   return Delete(&other, false);
 }
 
-bool zqTable::JoinWithRowAbove(zqTableRow& row) {
-  uint32_t rows, cols;
-  PlaceCells(*this, rows, cols);
-  std::vector<std::pair<zqTableCell*, zqTableCell*>> pairs;
-  const std::vector<zqTableCell*> all = CellsOf(*this);
-  uint32_t number = 0;
-  for (zqTableCell* cell : CellsOf(row)) {
-    number = static_cast<uint32_t>(cell->m_rowIndex);
-    const auto above = std::ranges::find_if(all, [&](const zqTableCell* other) {
-      return EndRow(*other) == number && other->m_colIndex <= cell->m_colIndex &&
-             EndCol(*other) > cell->m_colIndex;
-    });
-    if (above == all.end()) return false;
-    pairs.emplace_back(cell, *above);
+bool zqTable::JoinWithRowsAbove(std::span<zqTableRow* const> rows) {
+  uint32_t rowCount, colCount;
+  PlaceCells(*this, rowCount, colCount);
+  std::map<std::pair<int64_t, int64_t>, zqTableCell*> byEnd;  // the row behind each, and its first column
+  for (zqTableCell* cell : CellsOf(*this)) byEnd[{EndRow(*cell), cell->m_colIndex}] = cell;
+  // From the last one up, so that the numbers of the others stay right.
+  for (zqTableRow* row : std::views::reverse(rows)) {
+    std::vector<std::pair<zqTableCell*, zqTableCell*>> pairs;
+    uint32_t number = 0;
+    bool fits = true;
+    for (zqTableCell* cell : CellsOf(*row)) {
+      number = static_cast<uint32_t>(cell->m_rowIndex);
+      const auto next = byEnd.upper_bound({number, cell->m_colIndex});
+      zqTableCell* const above = next != byEnd.begin() ? std::prev(next)->second : cell;
+      fits &= above->m_rowIndex < cell->m_rowIndex && EndRow(*above) == number &&
+              EndCol(*above) > cell->m_colIndex;
+      pairs.emplace_back(cell, above);
+    }
+    if (!fits || pairs.empty()) continue;
+    for (const auto& [cell, above] : pairs) {
+      above->m_rowSpan = static_cast<int32_t>(RowSpan(*above) + RowSpan(*cell) - 1);
+      above->SetModified(true);
+      if (!MoveKids(*cell, *above) || !Delete(cell, false)) return false;
+    }
+    m_rows.Remove(number);
+    // Besides its cells a row may hold loose content, which outlives it.
+    if (!MoveKids(*row, *pairs.back().second) || !Delete(row, false)) return false;
   }
-  if (pairs.empty()) return false;
-  for (const auto& [cell, above] : pairs) {
-    above->m_rowSpan = static_cast<int32_t>(RowSpan(*above) + RowSpan(*cell) - 1);
-    above->SetModified(true);
-    if (!MoveKids(*cell, *above) || !Delete(cell, false)) return false;
-  }
-  m_rows.Remove(number);
-  // Besides its cells a row may hold loose content, which outlives it.
-  if (!MoveKids(row, *pairs.back().second) || !Delete(&row, false)) return false;
-  PlaceCells(*this, rows, cols);
+  PlaceCells(*this, rowCount, colCount);
   return true;
 }

@@ -213,12 +213,32 @@ TEST(Table, AContinuationIsJoinedWithAllItHolds) {
   for (uint32_t i = 0; i < 4; ++i) EXPECT_EQ(first.RowCoord(i), rows[i]);
   EXPECT_EQ(first.ColCoord(1), 130) << "a third piece continues the second";
 
-  auto& last = *static_cast<zqTableRow*>(first.LastKid(true));
-  ASSERT_TRUE(first.JoinWithRowAbove(last));
+  std::vector<zqTableRow*> cut{static_cast<zqTableRow*>(first.LastKid(true))};
+  ASSERT_TRUE(first.JoinWithRowsAbove(cut));
   page.ShowLayers(3);
   EXPECT_EQ(Grid(first), "a00b01 / cehidden10df11");
   EXPECT_EQ(first.NumRows(), 2u);
   EXPECT_EQ(first.RowCoord(2), 520);
+
+  TestPage cutTwice(R"(Page
+  Table @table
+    TableRow
+      TableCell "a" rowspan=2
+      TableCell "b"
+    TableRow
+      TableCell "c"
+    TableRow @second
+      TableCell "d"
+      TableCell "e"
+    TableRow @third
+      TableCell "f"
+      TableCell "g"
+)");
+  auto& whole = cutTwice.Get<zqTable>("table");
+  cut = {&cutTwice.Get<zqTableRow>("second"), &cutTwice.Get<zqTableRow>("third")};
+  ASSERT_TRUE(whole.SetCellIndices() && whole.JoinWithRowsAbove(cut));
+  EXPECT_EQ(Grid(whole), "adf00b01 / ceg11");
+  EXPECT_EQ(whole.NumRows(), 2u);
 
   TestPage beside(R"(Page
   Table @first

@@ -143,6 +143,7 @@ bool zqTxtLn::SelectIt(const zqTxtLnSelector& s) const {
 
   if (s.checkMode >= 0) {
     const bool inComplex = !s.complexToCheck.IsEmpty(), inRect = s.rectToCheck.IsValid();
+    if (inRect && !SignificantOverlap(s.rectToCheck, s.checkMode)) return false;  // as of most lines
     if (inComplex || inRect) {
       // A bullet, and a line that has one, is then judged by its text alone.
       const zqRect frame =
@@ -150,12 +151,9 @@ bool zqTxtLn::SelectIt(const zqTxtLnSelector& s) const {
       if (inComplex &&
           !(s.checkMode == 0 ? s.complexToCheck & frame : s.complexToCheck.Contains(frame, s.checkMode)))
         return false;
-      if (inRect) {
-        if (!SignificantOverlap(s.rectToCheck, s.checkMode)) return false;
-        if (s.checkMode == 0 ? !RectsOverlap(frame, s.rectToCheck)
-                             : !s.rectToCheck.Contains(frame, s.checkMode))
-          return false;
-      }
+      if (inRect && (s.checkMode == 0 ? !RectsOverlap(frame, s.rectToCheck)
+                                      : !s.rectToCheck.Contains(frame, s.checkMode)))
+        return false;
     }
   }
   return s.parentType == 0 || cso == nullptr ||

@@ -39,10 +39,13 @@ zqCSO* FirstRow(const zqTable& table) {
   return table.NumRows() > 0 && table.NumCols() > 0 && row && row->Parent() == &table ? row : nullptr;
 }
 
-/// In the document's tree only paragraphs know how they are turned, so a piece without a caption may not.
+/// In the document's tree only paragraphs know how they are turned, so a piece without a caption may not. The
+/// first may have grown long by now.
 bool AreTurnedApart(zqTable& first, zqTable& second) {
-  const zqOrientation a = first.Orientation(false), b = second.Orientation(false);
-  return a != b && a != zqOrientUnknown && b != zqOrientUnknown;
+  const zqOrientation own = second.Orientation(false);
+  if (own == zqOrientUnknown) return false;
+  const zqOrientation before = first.Orientation(false);
+  return before != own && before != zqOrientUnknown;
 }
 
 /// Whether the second has a caption of its own. One that goes on may repeat its number, and the caption may
@@ -144,8 +147,10 @@ void ContinueWithData(zqTable& piece) {
 /// Makes a cell of a piece that is a single row its name, as in the rows before it. One row alone does not
 /// show that it has a name.
 void NameSingleRow(zqTable& first, zqTable& piece) {
-  const std::vector<zqTableRow*> before = RowsUnder(first), rows = RowsUnder(piece);
-  if (before.empty() || rows.size() != 1) return;
+  const std::vector<zqTableRow*> rows = RowsUnder(piece);
+  if (rows.size() != 1) return;
+  const std::vector<zqTableRow*> before = RowsUnder(first);
+  if (before.empty()) return;
   const std::optional<size_t> name = NameInRow(*before.back());
   const auto isNamedSo = [&](zqTableRow* row) { return NameInRow(*row) == name; };
   if (!name || std::ranges::count_if(before, isNamedSo) < 2) return;
@@ -227,6 +232,7 @@ bool zqTableCombine::Process(zqCSO* document) {
     if (before.table && isNext && piece.page == before.page + 1)
       piece.table = CombineTables(*before.table, *piece.table);
   }
+  for (const auto& [table, rows] : std::exchange(m_cutRows, {})) table->JoinWithRowsAbove(rows);
   return true;
 }
 
@@ -279,6 +285,6 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   const bool isAtEnd = caption != nullptr && first.LastKid(true) == caption;
   if (!(below ? first.CombineVert(second) : first.CombineHorz(second))) return nullptr;
   if (isAtEnd && !first.Append(caption)) return nullptr;
-  if (isCut) first.JoinWithRowAbove(static_cast<zqTableRow&>(*secondRow));
+  if (isCut) m_cutRows[&first].push_back(static_cast<zqTableRow*>(secondRow));
   return &first;
 }

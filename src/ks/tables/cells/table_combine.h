@@ -1,7 +1,11 @@
 #pragma once
+#include <map>
+#include <vector>
+
 #include "ks/cleanup/pagination/doc_data.h"
 
 class zqTable;
+class zqTableRow;
 
 /// "Combine Tables" joins, in the document pass, a ruled table with the piece that goes on with it on the
 /// next page: below it when their columns line up, else beside it when their rows do and have no names of
@@ -21,4 +25,7 @@ class zqTableCombine : public zqDocData {
   /// Answers the table that the next piece may continue: the first after a join, else the second; null when
   /// they were joined but make no grid.
   zqTable* CombineTables(zqTable& first, zqTable& second);
+
+  /// The rests of rows that pages have cut, by the table that they are in now.
+  std::map<zqTable*, std::vector<zqTableRow*>> m_cutRows;
 };
