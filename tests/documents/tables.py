@@ -73,6 +73,16 @@ def mitred(xs, ys):
     return drawn
 
 
+def in_one_go(xs, ys):
+    """The same grid of thin fills: a rule below each row, and all between its cells at once, from the dot in the corner on."""
+    def bar(x, y, width, height):
+        return f"{x} {792 - y} m {x + width} {792 - y} l {x + width} {792 - y - height} l {x} {792 - y - height} l h\n"
+
+    return "".join(bar(xs[0], y, xs[-1] - xs[0], 0.6) + "f*\n" for y in ys) + "".join(
+        bar(xs[-1], top - 0.6, 0.6, 0.6) + "".join(bar(x, top + 0.6, 0.6, bottom - top - 0.6) for x in xs) + "f*\n"
+        for top, bottom in zip(ys, ys[1:]))
+
+
 def filled(xs, cells, grid=rules):
     """A full grid; in each cell stand so many lines of text, or those with the numbers given."""
     ys, content = [100], ""
@@ -389,6 +399,19 @@ MADE = {
          "".join(text(72, 206 + 16 * row, f"{name} pier") + "".join(text(x, 206 + 16 * row, f"{row + 2}{x % 7}.{row}") for x in (206, 316, 426))
                  for row, name in enumerate(["North", "South", "East", "West", "Old", "New"])) + prose(330, 4)],
         [["HHHH"] + ["HDDD"] * 6], "minutes.Tons(Net)LandedSinceMayShips(All)FromAbroadCrewsNorthpier"),
+    "rules_filled_in_one_go": (
+        [filled(XS, [[1] * 4, [2, 4, 1, 3], [1, 2, 3, 1], [3, 1, 2, 4]], in_one_go)], [["DDDD"] * 4], ""),
+    # The table touches one side of the frame, which has other text in it, too.
+    "frame_round_a_table_amid_text": (
+        [rules([60, 540], [40, 700]) + prose(60, 4) + rules(XS[1:-1], [120, 140, 160, 180, 200], (72, 540), (120, 200)) + body([134, 154, 174, 194]) +
+         prose(230, 5)], [["HDDD"] * 4], "minutes.Pier00.1"),
+    # As the boxes of a newsletter, with a small table between them.
+    "frames_of_two_lists": (
+        [rules([60, 540], [60, 176, 182, 202, 222, 228, 344]) + rules([220, 380], [], down=(182, 222)) +
+         "".join(text(x, top + step * row, word if step > 16 else f"{word} {row}") for top, step, xs, rows in [
+             (80, 16, (72, 200, 300), [("Pier", "ship", "cargo")] * 6), (248, 16, (72, 215, 320), [("Name", "port", "crew")] * 6),
+             (196, 20, (66, 226, 386), [("Friday", "Saturday", "Sunday"), ("Coffee", "Tea", "Soup")])]
+             for row, words in enumerate(rows) for x, word in zip(xs, words))], [["DDD"] * 6, ["HHH", "DDD"], ["DDD"] * 6], "Pier5ship5cargo5FridaySaturday"),
     "borders_with_mitred_ends": (
         [filled(XS, [[1] * 4, [2, 4, 1, 3], [1, 2, 3, 1], [3, 1, 2, 4]], mitred)], [["DDDD"] * 4], ""),
     # The second page begins with a name itself.

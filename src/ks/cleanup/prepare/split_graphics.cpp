@@ -23,12 +23,56 @@ bool IsStraight(const zqPathOperation& curve, const zqPoint& from) {
   }
 }
 
+struct SubPath {
+  uint32_t index;  ///< where it begins
+  zqRect box;
+  bool isCurved = false;
+};
+
+std::vector<SubPath> SubPathsOf(const zqGraphic& graphic) {
+  std::vector<SubPath> parts;
+  for (const zqPathOperation& operation : zqOperationsOf(graphic.m_data)) {
+    if (operation.BeginsSubPath()) parts.push_back({operation.index, {}});
+    if (operation.NumPoints() > 2 && !parts.empty()) parts.back().isCurved = true;
+    for (size_t i = 0; i < operation.NumPoints() && !parts.empty(); ++i)
+      parts.back().box.Enclose(operation.Point(i));
+  }
+  return parts;
+}
+
+/// Whether a path is of thin rules that do not touch, as those of a table that are filled in one go, with a
+/// dot where two others cross. Each paints the same alone. Those that meet are a frame or part of a drawing.
+bool IsOfRules(std::vector<SubPath> parts) {
+  constexpr size_t kMostRules = 1000;
+  constexpr int32_t kBroadest = 16, kNear = 2;  // units
+  size_t rules = 0;
+  for (const SubPath& part : parts) {
+    const auto [breadth, length] = std::minmax({part.box.Width(), part.box.Height()});
+    if (breadth > kBroadest || part.isCurved) return false;
+    rules += length > 5 * kBroadest;
+  }
+  if (parts.size() > kMostRules || 2 * rules <= parts.size()) return false;
+  std::ranges::sort(parts, {}, [](const SubPath& part) { return part.box.top; });
+  for (auto part = parts.begin(); part != parts.end(); ++part)
+    for (auto next = part + 1; next != parts.end() && next->box.top <= part->box.bottom + kNear; ++next)
+      if (next->box.left <= part->box.right + kNear && part->box.left <= next->box.right + kNear)
+        return false;
+  return true;
+}
+
 /// Where the sub-paths of ruled lines and boxes begin, from the last to the second. None for a path whose
-/// parts only paint the same together: a fill may have holes, unless it is of rectangles that turn one way.
+/// parts only paint the same together: a fill may have holes, unless it is of rules, or of rectangles that
+/// turn one way.
 std::vector<uint32_t> SubPathCuts(const zqGraphic& graphic) {
   constexpr int32_t kMostCurves = 100, kMostRects = 1000, kMostLines = 1000;
-  if (graphic.m_filled && graphic.m_evenOdd) return {};
   std::vector<uint32_t> cuts;
+  if (graphic.m_filled) {
+    if (const std::vector<SubPath> parts = SubPathsOf(graphic); IsOfRules(parts)) {
+      for (size_t i = parts.size(); i-- > 1;) cuts.push_back(parts[i].index);
+      return cuts;
+    }
+    if (graphic.m_evenOdd) return {};
+  }
   int32_t rects = 0, lines = 0, curves = 0, downwards = 0, rightwards = 0;
   bool ruled = false;
   zqPoint at;
@@ -76,33 +120,24 @@ struct Bands {
 /// Where white space parts all that a path has drawn so far from what follows, from the last place to the
 /// first.
 std::vector<uint32_t> SpaceCuts(const zqGraphic& graphic) {
-  struct SubPath {
-    uint32_t index;
-    zqRect box;
-    Bands own, earlier;
-  };
-  std::vector<SubPath> parts;
-  for (const zqPathOperation& operation : zqOperationsOf(graphic.m_data)) {
-    if (operation.BeginsSubPath()) parts.push_back({operation.index, {}, {}, {}});
-    for (size_t i = 0; i < operation.NumPoints() && !parts.empty(); ++i)
-      parts.back().box.Enclose(operation.Point(i));
-  }
+  const std::vector<SubPath> parts = SubPathsOf(graphic);
   const zqRect& whole = graphic.m_visRect;
+  std::vector<Bands> own, earlier;
   Bands drawn;
-  for (SubPath& part : parts) {
-    part.own = {GetGridIndex(part.box.top, whole.top, whole.bottom),
-                GetGridIndex(part.box.bottom, whole.top, whole.bottom),
-                GetGridIndex(part.box.left, whole.left, whole.right),
-                GetGridIndex(part.box.right, whole.left, whole.right)};
-    part.earlier = drawn;
-    drawn.Add(part.own);
+  for (const SubPath& part : parts) {
+    own.push_back({GetGridIndex(part.box.top, whole.top, whole.bottom),
+                   GetGridIndex(part.box.bottom, whole.top, whole.bottom),
+                   GetGridIndex(part.box.left, whole.left, whole.right),
+                   GetGridIndex(part.box.right, whole.left, whole.right)});
+    earlier.push_back(drawn);
+    drawn.Add(own.back());
   }
 
   std::vector<uint32_t> cuts;
   Bands later;
   for (size_t i = parts.size(); i-- > 1;) {
-    later.Add(parts[i].own);
-    if (later.Meets(parts[i].earlier)) continue;
+    later.Add(own[i]);
+    if (later.Meets(earlier[i])) continue;
     cuts.push_back(parts[i].index);
     later = {};
   }

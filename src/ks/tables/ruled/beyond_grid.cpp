@@ -326,6 +326,28 @@ bool HoldCharts(const zqTblPrototype& grid, const ChartsAndTexts& page, int32_t 
 
 }  // namespace
 
+zqTblPrototype GridIn(const zqRect& area, const zqList& beams) {
+  int32_t horizontal = 0, vertical = 0;
+  zqTblPrototype grid(area);
+  grid.LoadBeamsIntoTable(&beams, &horizontal, &vertical, false);
+  grid.MakeTableFromBeamList(&area);
+  return grid;
+}
+
+void TakeOffFrame(const zqList& beams, zqTblPrototype& grid) {
+  int32_t rows = 0, columns = 0;
+  grid.GetCell(0, 0, &rows, &columns, nullptr, nullptr, 0);
+  if (rows < 2 || columns < 2 || rows < grid.GetNumbOfRows() || columns < grid.GetNumbOfCols()) return;
+  zqRect table;
+  for (const zqBeam& beam : grid.depot.beams) {
+    const OneDSet& rules = beam.horizontal ? grid.horzLines : grid.vertLines;
+    const zqSegm place = beam.horizontal ? beam.rect.YProj() : beam.rect.XProj();
+    if (!segm::Overlap(place, rules.GetFirstSegm()) && !segm::Overlap(place, rules.GetLastSegm()))
+      table.Enclose(beam.rect);
+  }
+  if (table.IsValid()) grid = GridIn(table, beams);
+}
+
 void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
   int32_t rows = 0;  // of the cell at the top right
   for (int32_t col = grid.GetNumbOfCols() - 1; col > 0; --col)
@@ -338,10 +360,7 @@ void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
   if (first >= grid.GetNumbOfCols()) return;
   zqRect table = grid.outerRect;
   table.right = grid.vertLines.GetSegm(first).end;
-  int32_t horizontal = 0, vertical = 0;
-  grid = zqTblPrototype(table);
-  grid.LoadBeamsIntoTable(&beams, &horizontal, &vertical, false);
-  grid.MakeTableFromBeamList(&table);
+  grid = GridIn(table, beams);
   // The charts have frames of their own, which may touch the rule before them.
   grid.outerRect.right = grid.innerRect.right;
 }

@@ -10,6 +10,10 @@ class zqTblPrototype;
 
 // What belongs to a table beyond the lines of its grid, and what does not within them.
 
+/// The grid that the rules of a page make in a part of it.
+zqTblPrototype GridIn(const zqRect& area, const zqList& beams);
+/// Takes off the frame round a table that stands amid other text in it and touches one of its sides.
+void TakeOffFrame(const zqList& beams, zqTblPrototype& grid);
 /// Takes out the last columns of the grid if charts stand there beside the rows, in one frame with them.
 void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid);
 

@@ -11,6 +11,7 @@
 #include "ks/tables/ruled/beyond_grid.h"
 #include "ks/tables/ruled/cut_cells.h"
 #include "ks/tables/ruled/day_plan.h"
+#include "ks/tables/ruled/framed_tables.h"
 #include "ks/tables/ruled/grids_apart.h"
 #include "ks/tables/ruled/page_frame.h"
 #include "ks/tables/ruled/rating.h"
@@ -44,6 +45,7 @@ class PageSearch {
   zqTblStructParams Rate(zqTblPrototype& grid);
   int32_t Compatibility(const zqTblPrototype& grid) const;
   int16_t LeaveAsFrames(const zqTblPrototype& grid);
+  int16_t PartAtFrames(const zqTblPrototype& grid);
   int16_t Decide(std::unique_ptr<zqTblPrototype> grid);
   int16_t MakeTable(const zqTblPrototype& grid, zqTable** table);
   /// Makes a table that has been rated, rules its rows, and remembers it for the next page.
@@ -170,6 +172,30 @@ int16_t PageSearch::LeaveAsFrames(const zqTblPrototype& grid) {
   return zqStatusOK;
 }
 
+/// The boxes as wide as the grid are read on their own, and the rows between them may be tables.
+int16_t PageSearch::PartAtFrames(const zqTblPrototype& grid) {
+  int32_t first = 0;
+  for (int32_t row = 0; row <= grid.GetNumbOfRows(); ++row) {
+    int32_t columns = grid.GetNumbOfCols();
+    zqRect outer, inner;
+    if (row < grid.GetNumbOfRows() &&
+        (!grid.GetCell(row, 0, nullptr, &columns, &outer, &inner, 0) || columns < grid.GetNumbOfCols()))
+      continue;
+    if (first < row) {
+      const zqRect rows(grid.horzLines.GetSegm(first).start, grid.horzLines.GetSegm(row).end,
+                        grid.outerRect.left, grid.outerRect.right);
+      if (const int16_t status = Decide(std::make_unique<zqTblPrototype>(GridIn(rows, m_beams)));
+          status != zqStatusOK)
+        return status;
+    }
+    first = row + 1;
+    if (outer.IsValid())
+      if (const int16_t status = MoveFrameToFrameList(outer, inner, frames); status != zqStatusOK)
+        return status;
+  }
+  return zqStatusOK;
+}
+
 int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   constexpr uint16_t kSureEnough = 75, kAmidText = 48;  // confidence
   if (!m_pageRect.Contains(grid->innerRect, 100)) return zqStatusOK;
@@ -181,6 +207,7 @@ int16_t PageSearch::Decide(std::unique_ptr<zqTblPrototype> grid) {
   const bool sound = ValidateTableSize(m_start, *grid) &&
                      grid->ValidateEdges(nullptr, nullptr, nullptr, nullptr) && grid->GetNumbOfCells() > 0;
   if (sound && m_start.tagging && HoldsTextColumns(m_page, *grid)) return LeaveAsFrames(*grid);
+  if (sound && m_start.tagging && FramesTables(m_page, *grid)) return PartAtFrames(*grid);
   if (sound && m_start.tagging && confidence < zqTableThreshold && InterruptsText(m_page, grid->innerRect))
     confidence = static_cast<uint16_t>(confidence / 2 + kAmidText);
   if (confidence >= zqTableThreshold && IsNoTable(*grid, params, m_page)) confidence = zqTableThreshold - 1;
@@ -319,7 +346,10 @@ int16_t PageSearch::Run(std::vector<std::unique_ptr<zqTblPrototype>> plans) {
     baker.MakeAllTables(&frames, &low, lines.Mean());
   else
     baker.MakeAllTables();
-  for (zqTblPrototype* grid : TablePrototypesIn(&low)) Rate(*grid);
+  for (zqTblPrototype* grid : TablePrototypesIn(&low)) {
+    if (m_start.tagging) TakeOffFrame(m_beams, *grid);
+    Rate(*grid);
+  }
 
   int16_t status = zqStatusOK;
   std::vector<std::unique_ptr<zqTblPrototype>> grids;
