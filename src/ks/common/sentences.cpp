@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
+#include <map>
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "foundation/caption_labels.h"
@@ -18,6 +21,7 @@
 #include "model/region.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
+#include "run/text_edits.h"
 
 namespace {
 
@@ -207,6 +211,22 @@ bool LeadsOn(zqTextLine& line, zqTextLine& next) {
          (IsOneOf(*text.LastChar(), kCommas) || EndsWithCommonWord(View(text))) && !IsSetApart(line, next);
 }
 
+/// The figures and tables in a region, and what stands beside it. They are found once, as long as nothing on
+/// the page comes, goes or moves: every line asks for them, and a form may have thousands of fields beside
+/// its text.
+const std::vector<zqCSO*>& MayEndLinesOf(const zqCSO& region) {
+  static std::map<const zqCSO*, std::vector<zqCSO*>> found;
+  static uint64_t foundAt = 0;
+  if (std::exchange(foundAt, zqTreeEdits) != zqTreeEdits) found.clear();
+  const auto [known, isNew] = found.try_emplace(&region);
+  if (isNew) {
+    known->second = zqKids(region, zqAnyDiagram);
+    std::ranges::copy(zqKids(*region.Parent(), zqAnyDiagram | zqTypeRegion),
+                      std::back_inserter(known->second));
+  }
+  return known->second;
+}
+
 /// A line and some of the same text above and below it. Those above or below a picture that this one ends at
 /// tell nothing of it: text keeps away from a picture.
 std::vector<zqTextLine*> LinesAround(zqTextLine& line) {
@@ -359,17 +379,14 @@ bool GoesOnWithSmallLetter(zqTextLine& line, zqTextLine& next) {
 }
 
 int32_t RoomEnd(zqTextLine& line, int32_t textEnd) {
-  const auto endAt = [&](const zqCSO& other) {
-    const zqRect& place = other.m_visRect;
+  const zqCSO* const region = line.GetMy(zqTypeRegion);
+  if (region == nullptr || region->Parent() == nullptr) return textEnd;
+  for (const zqCSO* other : MayEndLinesOf(*region)) {
+    const zqRect& place = other->m_visRect;
     const int32_t start = line.Start(&place);
+    if (other->IsOfType(zqTypeRegion) && !static_cast<const zqRegion*>(other)->m_figureText) continue;
     if (start >= line.End() && line.Before(&place) < line.After() && line.Before() < line.After(&place))
       textEnd = std::min(textEnd, start);
-  };
-  zqCSO* const region = line.GetMy(zqTypeRegion);
-  if (region == nullptr || region->Parent() == nullptr) return textEnd;
-  for (const zqCSO* other : zqKids(*region, zqAnyDiagram)) endAt(*other);
-  for (const zqCSO* other : zqKids(*region->Parent(), zqAnyDiagram | zqTypeRegion)) {
-    if (!other->IsOfType(zqTypeRegion) || static_cast<const zqRegion*>(other)->m_figureText) endAt(*other);
   }
   return textEnd;
 }

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <unordered_map>
 #include <utility>
 
 #include "foundation/letter_case.h"
+#include "foundation/rect_index.h"
 #include "foundation/tolerant_sort.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
@@ -119,7 +121,11 @@ class Reading {
       // What is turned, as in the margin, speaks of many fields at once.
       const bool word =
           IsLevel(run->Orientation(false)) && std::ranges::count_if(View(WideTextOf(*run)), IsLetter) >= 2;
+      const auto number = static_cast<int32_t>(m_texts.size());
       m_texts.push_back({run, run->GetMy(zqTypeTableCell), run->Edges(), word});
+      m_rows.Add(number, {run->m_visRect.top, run->m_visRect.bottom, 0, 0});
+      m_columns.Add(number, {0, 0, run->m_visRect.left, run->m_visRect.right});
+      m_inCells[m_texts.back().cell].push_back(number);
     }
     // A number tells as much as the words beside it, as the one before the place for the answer of a row. In
     // the half of a form some rows have nothing else.
@@ -151,7 +157,8 @@ class Reading {
     int32_t best = 0, bestInRow = 0;
     bool alone = field.cell != nullptr;
     const zqRect half = field.cell == nullptr ? HalfWith(*field.element) : zqRect();
-    for (const auto& [run, cell, edges, word] : m_texts) {
+    for (const int32_t number : TextsFor(field)) {
+      const auto& [run, cell, edges, word] = m_texts[static_cast<size_t>(number)];
       const bool inside = field.cell != nullptr && cell == field.cell;
       const bool isAnswer = field.answer.IsValid() && field.answer.IsPointIn(run->m_visRect.Center());
       if (!inside && (field.OwnsCell() || !(word || isAnswer) || (field.cell == nullptr && cell != nullptr)))
@@ -196,13 +203,32 @@ class Reading {
     bool word;  ///< or what stands beside one
   };
 
+  /// Those in the field's cell, in its row, and above and below it. No others can say what it is for.
+  std::vector<int32_t> TextsFor(const Field& field) const {
+    std::vector<int32_t> texts;
+    if (const auto inCell = m_inCells.find(field.cell); field.cell != nullptr && inCell != m_inCells.end())
+      texts = inCell->second;
+    if (field.OwnsCell()) return texts;
+    const zqRect& place = field.widget->m_visRect;
+    std::ranges::copy(m_rows.Near({place.top, place.bottom, 0, 0}), std::back_inserter(texts));
+    std::ranges::copy(m_columns.Near({0, 0, place.left, place.right}), std::back_inserter(texts));
+    std::ranges::sort(texts);
+    const auto again = std::ranges::unique(texts);
+    texts.erase(again.begin(), again.end());
+    return texts;
+  }
+
   int32_t RankOf(const zqCSO& at, bool follows) const {
     const zqCSO* last = &at;
     while (follows && last->LastKid(true) != nullptr) last = last->LastKid(true);
     return 2 * m_ranks.at(last) + follows;
   }
 
+  static constexpr int32_t kLine = 64;  // units; lines are hardly lower
+
   std::vector<Text> m_texts;
+  zqRectIndex m_rows{kLine}, m_columns{kLine};                       ///< the texts by one side each
+  std::unordered_map<const zqCSO*, std::vector<int32_t>> m_inCells;  ///< and by their cells
   std::vector<zqRect> m_lines;
   std::unordered_map<const zqCSO*, int32_t> m_ranks;
 };

@@ -25,13 +25,19 @@ uint32_t LabelSides(zqAnnotKind kind) {
   }
 }
 
+/// What an annotation may stand beside: a line, or an annotation that has its place.
+struct Candidate {
+  zqCSO* object;
+  zqEdges edges;
+};
+using Candidates = std::vector<Candidate>;  // in the order of reading
+
 /// For a note: the last of the candidates that it reaches down to, and of those side by side the nearest.
-zqCSO* GetClosestObject(const zqRect& note, const std::vector<zqCSO*>& candidates) {
+zqCSO* GetClosestObject(const zqRect& note, const Candidates& candidates) {
   constexpr int64_t kLineWeight = 100;
   zqCSO* best = nullptr;
   int64_t least = 0;
-  for (zqCSO* candidate : candidates) {
-    const zqEdges edges = candidate->Edges();
+  for (const auto& [candidate, edges] : candidates) {
     const int64_t reach = int64_t{edges.After(note)} - edges.Middle(candidate->m_visRect);
     const int64_t score =
         std::abs(int64_t{edges.Center(note)} - edges.Center(candidate->m_visRect)) + kLineWeight * reach;
@@ -43,9 +49,9 @@ zqCSO* GetClosestObject(const zqRect& note, const std::vector<zqCSO*>& candidate
 }
 
 /// Below 0 when the candidate does not lie wholly on that side; none when it is not on the widget's line.
-std::optional<int64_t> GetObjectDist(const zqRect& widget, zqCSO& candidate, zqDirection side) {
-  const zqEdges edges = candidate.Edges();
-  const zqRect& other = candidate.m_visRect;
+std::optional<int64_t> GetObjectDist(const zqRect& widget, const Candidate& candidate, zqDirection side) {
+  const zqEdges& edges = candidate.edges;
+  const zqRect& other = candidate.object->m_visRect;
   const int64_t above = int64_t{edges.Before(widget)} - edges.After(other);
   const int64_t below = int64_t{edges.Before(other)} - edges.After(widget);
   if (side == zqDirTop) return above;
@@ -64,17 +70,17 @@ struct Neighbour {
   int64_t distance = 0;
 };
 
-Neighbour GetClosestObject(const zqRect& widget, const std::vector<zqCSO*>& candidates, zqDirection side) {
+Neighbour GetClosestObject(const zqRect& widget, const Candidates& candidates, zqDirection side) {
   Neighbour best;
-  for (zqCSO* candidate : candidates) {
-    const std::optional<int64_t> distance = GetObjectDist(widget, *candidate, side);
+  for (const Candidate& candidate : candidates) {
+    const std::optional<int64_t> distance = GetObjectDist(widget, candidate, side);
     if (distance && (best.object == nullptr || IsCloser(*distance, best.distance)))
-      best = {candidate, side, *distance};
+      best = {candidate.object, side, *distance};
   }
   return best;
 }
 
-Neighbour LabelOf(const zqAnnot& widget, const std::vector<zqCSO*>& candidates) {
+Neighbour LabelOf(const zqAnnot& widget, const Candidates& candidates) {
   Neighbour best;
   for (const zqDirection side : {zqDirTop, zqDirBottom, zqDirLeft, zqDirRight}) {
     if ((LabelSides(widget.m_kind) & side) == 0) continue;
@@ -84,32 +90,7 @@ Neighbour LabelOf(const zqAnnot& widget, const std::vector<zqCSO*>& candidates) 
   return best;
 }
 
-}  // namespace
-
-zqOrderAnnotations::zqOrderAnnotations(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
-  m_changes[zqModifyCreated] = zqTypeContainer;
-  SetProcessingOption(zqOptionNoAnnotOrder);
-}
-
-bool zqOrderAnnotations::Process(zqCSO* region) {
-  // What an annotation may stand beside: lines, and annotations that have their places.
-  std::vector<zqCSO*> candidates = zqCollect(*region, zqTypeTextLine, zqBesideText);
-  for (zqCSO* object : zqCollect(*region, zqTypeAnnot, zqTypeArtifact | zqTypeTable)) {
-    if (!Ping()) return SetError(zqStatusCancelled);
-    auto* const annot = static_cast<zqAnnot*>(object);
-    if (annot->m_kind == zqAnnotUnderline || annot->m_kind == zqAnnotStrikeOut) {
-      if (!zqCSO::Delete(annot, true)) return false;
-    } else {
-      if (!PlaceNearClosestObject(annot, candidates)) return false;
-      if (annot->GetMy(zqBesideText) != nullptr) continue;
-      const auto stands = [annot](const zqCSO* other) { return other->Compare(*annot) < 0; };
-      candidates.insert(std::partition_point(candidates.begin(), candidates.end(), stands), annot);
-    }
-  }
-  return true;
-}
-
-bool zqOrderAnnotations::PlaceNearClosestObject(zqAnnot* annot, const std::vector<zqCSO*>& candidates) {
+bool PlaceNearClosestObject(zqAnnot* annot, const Candidates& candidates) {
   const zqRect& place = annot->m_visRect;
   Neighbour near;
   if (annot->m_kind == zqAnnotText) {
@@ -123,6 +104,33 @@ bool zqOrderAnnotations::PlaceNearClosestObject(zqAnnot* annot, const std::vecto
   for (zqCSO* up = annot->Parent(); !up->IsOfType(zqAnyRoot); up = up->Parent()) {
     up->m_visRect.Enclose(place);
     up->VisOutline() += place;
+  }
+  return true;
+}
+
+}  // namespace
+
+zqOrderAnnotations::zqOrderAnnotations(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
+  m_changes[zqModifyCreated] = zqTypeContainer;
+  SetProcessingOption(zqOptionNoAnnotOrder);
+}
+
+bool zqOrderAnnotations::Process(zqCSO* region) {
+  Candidates candidates;
+  for (zqCSO* line : zqCollect(*region, zqTypeTextLine, zqBesideText))
+    candidates.push_back({line, line->Edges()});
+  for (zqCSO* object : zqCollect(*region, zqTypeAnnot, zqTypeArtifact | zqTypeTable)) {
+    if (!Ping()) return SetError(zqStatusCancelled);
+    auto* const annot = static_cast<zqAnnot*>(object);
+    if (annot->m_kind == zqAnnotUnderline || annot->m_kind == zqAnnotStrikeOut) {
+      if (!zqCSO::Delete(annot, true)) return false;
+    } else {
+      if (!PlaceNearClosestObject(annot, candidates)) return false;
+      if (annot->GetMy(zqBesideText) != nullptr) continue;
+      const auto stands = [annot](const Candidate& other) { return other.object->Compare(*annot) < 0; };
+      candidates.insert(std::partition_point(candidates.begin(), candidates.end(), stands),
+                        {annot, annot->Edges()});
+    }
   }
   return true;
 }

@@ -1,9 +1,5 @@
 #pragma once
-#include <vector>
-
 #include "engine/ks.h"
-
-class zqAnnot;
 
 /// "Order Annotations" moves each widget and each note of a region to where it is read: a field after the
 /// text above it or on its left, a button before the text below it or on its right, a note before the line
@@ -13,7 +9,4 @@ class zqOrderAnnotations : public zqKS {
   zqOrderAnnotations(uint32_t onMask, uint32_t exceptMask);
   const char* Name() override { return "Order Annotations"; }
   bool Process(zqCSO* region) override;
-
-  /// Beside one of these, which come in the order of reading.
-  static bool PlaceNearClosestObject(zqAnnot* annot, const std::vector<zqCSO*>& candidates);
 };

@@ -536,13 +536,14 @@ const Phrase* FieldNamer::ColumnText(size_t n) const {
            (!phrase->ruled || hasWall(phrase->cell.start) || hasWall(phrase->cell.end)) &&
            !IsOfOtherField(*phrase, n);
   };
-  const auto found = std::ranges::find_if(m_upwards, heads);
+  const auto isBelow = [&](const Phrase* phrase) { return phrase->rect.bottom > f.top + m_highest; };
+  const auto found = std::find_if(std::ranges::partition_point(m_upwards, isBelow), m_upwards.end(), heads);
   const Phrase* const nearest = found != m_upwards.end() ? *found : nullptr;
-  const bool isOther = nearest != nullptr && std::ranges::any_of(m_fields, [&](const zqFieldToName& field) {
-                         const zqRect& r = field.rect;
-                         return r.Center().y > nearest->rect.bottom && r.Center().y < f.top &&
-                                zqXProjOverlap(r, f) > 0 && !InColumn(r, f);
-                       });
+  const bool isOther =
+      nearest != nullptr && m_places.Any(f.XProj(), {nearest->rect.bottom, f.top}, [&](const zqRect& r) {
+        return r.Center().y > nearest->rect.bottom && r.Center().y < f.top && zqXProjOverlap(r, f) > 0 &&
+               !InColumn(r, f);
+      });
   if (nearest == nullptr || isOther || IsAnswered(*nearest)) return nullptr;
   // Without a cell, a head stands close to the first field of its column. The head of the page does not.
   if (nearest->ruled) return nearest;
@@ -760,15 +761,16 @@ void FieldNamer::AddQuestions() {
 /// A text of its own under a field whose name comes from elsewhere.
 const Phrase* FieldNamer::CaptionUnder(size_t n) const {
   const zqRect& f = m_fields[n].rect;
-  const auto found = std::ranges::find_if(m_phrases, [&](const Phrase& phrase) {
-    const zqRect& t = phrase.rect;
-    return phrase.hasWord && !phrase.leads && t.Center().y > f.bottom &&
-           2 * (t.top - f.bottom) < 3 * phrase.size && t.left > f.left - phrase.size &&
-           t.right < f.right + phrase.size && NextLine(phrase, false) == nullptr && !IsParted(f, t, kUnder) &&
-           phrase.text.find_first_of(L"0123456789") == std::wstring::npos;  // as the foot of the page has
+  const std::vector<const Phrase*> near = PhrasesAt(f.bottom, f.bottom + 2 * m_largest);
+  const auto found = std::ranges::find_if(near, [&](const Phrase* phrase) {
+    const zqRect& t = phrase->rect;
+    return phrase->hasWord && !phrase->leads && t.Center().y > f.bottom &&
+           2 * (t.top - f.bottom) < 3 * phrase->size && t.left > f.left - phrase->size &&
+           t.right < f.right + phrase->size && NextLine(*phrase, false) == nullptr &&
+           !IsParted(f, t, kUnder) &&
+           phrase->text.find_first_of(L"0123456789") == std::wstring::npos;  // as the foot of the page has
   });
-  return found != m_phrases.end() && (m_labels[n].text == &*found || !m_taken.contains(&*found)) ? &*found
-                                                                                                 : nullptr;
+  return found != near.end() && (m_labels[n].text == *found || !m_taken.contains(*found)) ? *found : nullptr;
 }
 
 /// The parts of a date or an address that have one name: "Born on" with "Day", "Month" and "Year" below.

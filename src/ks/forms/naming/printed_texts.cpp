@@ -199,6 +199,7 @@ void PrintedTexts::Judge() {
   for (Phrase& phrase : m_phrases) {
     m_phraseRows.Add(static_cast<int32_t>(sizes.size()), {phrase.rect.top, phrase.rect.bottom, 0, 0});
     m_largest = std::max(m_largest, phrase.size);
+    m_highest = std::max(m_highest, phrase.rect.Height());
     sizes.push_back(phrase.size);
     // A comma behind a field ends what was said before it.
     const size_t start = phrase.text.find_first_not_of(L" ,.;:");

@@ -104,7 +104,7 @@ class PrintedTexts {
   Places m_textFields;
   std::vector<Phrase> m_phrases;
   std::vector<const Phrase*> m_upwards;  ///< those with a word, from the foot of the page
-  int32_t m_largest = 0;                 ///< size of a text
+  int32_t m_largest = 0, m_highest = 0;  ///< size and height of a text
 
  private:
   void MakePhrases(std::vector<zqPrintedWord> words);

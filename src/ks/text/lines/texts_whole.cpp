@@ -71,10 +71,10 @@ class Texts {
   bool IsNote(const zqTextLine* line) const { return std::ranges::find(m_notes, line) != m_notes.end(); }
 
   bool BeginsEntry(size_t first) const {
+    const float baseline = m_lines[first]->BaseLine(true);
     return std::ranges::any_of(m_lines, [&](zqTextLine* other) {
-      return other != m_lines[first] && !IsNote(other) &&
-             std::abs(other->BaseLine(true) - m_lines[first]->BaseLine(true)) <=
-                 static_cast<float>(m_rowTolerance);
+      return std::abs(other->BaseLine(true) - baseline) <= static_cast<float>(m_rowTolerance) &&
+             other != m_lines[first] && !IsNote(other);
     });
   }
 
