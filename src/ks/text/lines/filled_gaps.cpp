@@ -3,24 +3,41 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "foundation/letter_case.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/text_run.h"
+
+namespace {
+
+bool IsSign(const zqTextRun& run) {
+  const std::wstring_view text = View(run.m_unicode);
+  return text.size() == 1 && !IsLetter(text[0]) && !IsPlainDigit(text[0]);
+}
+
+}  // namespace
 
 zqFilledGaps::zqFilledGaps(const std::vector<zqTextRun*>& runs) : m_runs(runs) {
   for (size_t i = 0; i < runs.size(); ++i) m_index.Add(static_cast<int32_t>(i), runs[i]->m_visRect);
 }
 
-zqTextRun* zqFilledGaps::FillerBetween(zqTextRun& run, const zqTextRun& next) const {
-  constexpr int32_t kTouching = 4;  // units
+zqTextRun* zqFilledGaps::FillerBetween(zqTextRun& run, zqTextRun& next) const {
+  const int32_t touching = EmOf(run) / 20;
   const zqRect &a = run.m_visRect, &b = next.m_visRect;
   const zqRect gap(std::max(a.top, b.top), std::min(a.bottom, b.bottom), a.right, b.left);
-  if (!IsUpright(run) || run.m_fontId != next.m_fontId || gap.Width() <= kTouching || gap.top >= gap.bottom)
+  if (!IsUpright(run) || run.m_fontId != next.m_fontId || gap.Width() <= touching || gap.top >= gap.bottom)
     return nullptr;
+  // Typesetters raise a dot or a dash amid capitals and numbers. In a formula its parts are raised, too.
+  const bool inRow = run.BaseLine(true) == next.BaseLine(true) && !IsSign(run) && !IsSign(next);
+  const auto isOther = [&](zqTextRun& other) {
+    return other.m_fontId != run.m_fontId ||
+           (inRow && IsSign(other) && other.BaseLine(true) != run.BaseLine(true));
+  };
   for (const int32_t i : m_index.Near(gap)) {
     zqTextRun* const other = m_runs[static_cast<size_t>(i)];
     const zqRect& place = other->m_visRect;
-    if (other->m_fontId != run.m_fontId && place.Width() > kTouching && place.left >= gap.left - kTouching &&
-        2 * (int64_t{place.left} - gap.left) <= EmOf(run) && place.right <= gap.right + kTouching &&
+    if (isOther(*other) && place.Width() > touching && place.left >= gap.left - touching &&
+        2 * (int64_t{place.left} - gap.left) <= EmOf(run) && place.right <= gap.right + touching &&
         gap.YProj().IsValInside(place.Center().y))
       return other;
   }
@@ -33,7 +50,11 @@ std::vector<zqTextRun*> zqFilledGaps::InPlace() const {
   for (zqTextRun* next : m_runs) {
     if (taken.contains(next)) continue;
     zqTextRun* const filler = inPlace.empty() ? nullptr : FillerBetween(*inPlace.back(), *next);
-    if (filler != nullptr && taken.insert(filler).second) inPlace.push_back(filler);
+    // Only raised signs are drawn before their line.
+    if (filler != nullptr && (taken.insert(filler).second || filler->m_fontId == next->m_fontId)) {
+      std::erase(inPlace, filler);
+      inPlace.push_back(filler);
+    }
     taken.insert(next);
     inPlace.push_back(next);
   }
