@@ -22,11 +22,16 @@
 
 namespace {
 
-/// The first word of what could be an item, such as "54.4" or "-"; else nothing.
+/// The first word of what could be an item, such as "54.4" or "-", without text that stands right behind a
+/// number, as in "1.Stretch"; else nothing.
 std::string LabelOf(zqTextLine& line) {
   if (!zqKS::CheckListItem(&line, false)) return {};
   const zqTmpStr<char> text = Trimmed(NarrowTextOf(line));
-  return std::string(View(text).substr(0, IsPointer(text[0]) ? 1 : View(text).find(' ')));
+  const std::string_view word = View(text).substr(0, IsPointer(text[0]) ? 1 : View(text).find(' '));
+  const size_t sign = word.find_first_not_of("0123456789");
+  const bool isTextBehind = sign > 0 && sign + 2 < word.size() && !IsLetter(word[sign]) &&
+                            IsLetter(word[sign + 1]) && IsLetter(word[sign + 2]);
+  return std::string(word.substr(0, isTextBehind ? sign + 1 : word.npos));
 }
 
 /// Items of one list have the same sign, or numbers of which the last part counts on, as in 2.3 and 2.4.
