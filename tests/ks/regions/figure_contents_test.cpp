@@ -127,6 +127,12 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
            text("Town", {1010, 1090, 1200, 1500}, 10) + text("Age", {1210, 1290, 1200, 1400}, 10) +
            text("Size", {1210, 1290, 2250, 2450}, 10),
        3},
+      {"a list on its panel, to which a line leads from a label",
+       Box({1000, 2000, 1000, 2000}, "fill=gray200 @it") + Lines(1020, 7, 1100, 1500) +
+           At("GraphicLine", {1500, 2500, 2000, 3000},
+              "stroke=black linewidth=4 path=0,1500,2000,1,2500,3000") +
+           text("Shopping", {2460, 2540, 3010, 3400}, 10),
+       7},
       {"a heading on its bar, from which a rule leads to the edge",
        Box({1000, 1200, 1000, 2000}, "fill=black @it") + Rule({1098, 1102, 2000, 3000}) +
            text("The author", {1050, 1130, 1100, 1500}, 10),

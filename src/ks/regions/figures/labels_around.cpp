@@ -165,7 +165,7 @@ class Drawing {
   /// Whether the labels follow the drawing: round it, or in a row or column along one of its sides. The text
   /// of a table stands between its rules.
   bool IsLabelled() const {
-    if (m_named || IsChartOnPanel()) return true;
+    if (m_named) return true;
     constexpr int32_t kFewestInRow = 3, kFewestAround = 4;
     std::map<zqDirection, std::vector<const Label*>> sides;
     ptrdiff_t around = 0;
@@ -258,7 +258,7 @@ class Drawing {
                                   [&](const zqGraphicElem* part) { return IsStroke(m_page, *part); }));
     };
     return ShorterSide(m_drawn) >= kSmallest * m_page.avgLineSize &&
-           (m_named || IsPie() || IsChartOnPanel() || std::ranges::any_of(m_parts, draws));
+           (m_named || IsPie() || std::ranges::any_of(m_parts, draws));
   }
 
   /// Answers how many lines it took.
@@ -300,17 +300,6 @@ class Drawing {
             }));
   }
   bool IsPie() const { return ::IsPie({m_parts.begin(), m_parts.end()}); }
-  /// Whether a picture shares its panel with numbers alone: those of the chart that it shows.
-  bool IsChartOnPanel() const {
-    constexpr ptrdiff_t kFewest = 3;
-    if (m_panel == nullptr || !std::ranges::all_of(m_parts, IsPicture)) return false;
-    ptrdiff_t numbers = 0;
-    return !AnyLineNear(m_page, m_panel->rect, [&](const zqTxtLn& line) {
-      if (!RectsOverlap(line.cso->m_visRect, m_panel->rect)) return false;
-      const bool isNumber = !HasWord(&line) || std::ranges::any_of(View(WideTextOf(*line.cso)), IsPlainDigit);
-      return (line.figureNumb < 0 && !MayBeLabel(line)) || !isNumber || ++numbers == 0;
-    }) && numbers >= kFewest;
-  }
   /// Its names and values stand on the slices or beside them.
   bool StandAllRound() const {
     zqRect round;

@@ -55,16 +55,6 @@ zqRect FirstBlockIn(zqRegionPage& page, const zqGraphicElem& figure) {
   return block;
 }
 
-/// Running text was never counted to the figure. Where it stands amid the text that leaves, the two are one.
-void TakeTextBetween(zqRegionPage& page, const zqGraphicElem& figure, zqRegCandidate& region) {
-  for (zqRegCandidate& other : zqEnabledCandidates(page.regionList.get())) {
-    const zqRect place = other.complex.BoundRect();
-    if (&other != &region && RectsOverlap(region.complex.BoundRect(), place) &&
-        figure.rect.Contains(place, 100))
-      Succeeded(page, CombineRegns(page, region, other, true));
-  }
-}
-
 /// The region of the text that is numbered in a figure, widened to the number; null for all other text.
 zqRegCandidate* RegionOfNumbered(zqRegionPage& page, const zqGraphicElem& figure,
                                  const zqTxtLnSelector& lines, const zqRect& block) {
@@ -140,7 +130,6 @@ void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, zqDrawn drawn) {
         NewRegion(page, figure, text, drawn == zqDrawn::kCover ? zqRegFramed : zqRegFigureText);
     if (region == nullptr) break;
     region->sourceFigure = figure.id;
-    if (inBlocks) TakeTextBetween(page, figure, *region);
   }
   figure.grType = zqGrFigure;
   figure.figureOrigin = zqFigTextTakenOut;

@@ -103,6 +103,8 @@ TEST(GraphicsStage, TellsDecorationFromContent) {
        zqGrArtifact},
       {"the frame of a panel that runs off the sheet",
        Box({-4, 800, -4, 5104}, "linewidth=4 @it") + Line({400, 480, 600, 1200}), zqGrArtifact},
+      {"a band behind a heading, as a picture",
+       At("FormXObj", {2900, 3100, 500, 4600}, "@it") + Lines(2960, 1, 600, 2000), zqGrArtifact},
       {"a picture that fills the upper half", At("FormXObj", {0, 2500, 0, 5100}, "@it"), zqGrOther},
       {"white on white", Box({900, 2700, 500, 4600}, "fill=white @it"), kGone},
       {"an empty tint", Box({2800, 3600, 600, 2000}, "fill=gray200 @it"), zqGrArtifact},

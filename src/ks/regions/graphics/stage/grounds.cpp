@@ -88,12 +88,8 @@ bool IsGround(const zqRegionPage& page, zqGraphicElem& element) {
     return (line.IsRunningText() || line.IsTurnedCell()) && line.IsFree();
   };
   const bool picture = element.cso->IsOfType(zqAnyPicture) && !IsShading(element.cso);
-  const auto hasShadow = [&](const zqTxtLn& line) {
-    const zqRect& text = line.cso->m_visRect;
-    return HasWord(&line) && element.rect.Contains(text, kHeld) &&
-           Inflated(text, line.fontHeight / 2).Contains(element.rect, 100);
-  };
-  if (picture && AnyLineNear(page, element.rect, hasShadow)) return true;
+  if (picture && ShorterSide(element.rect) < zqUnitsPerInch && IsFilledByText(page, element.rect))
+    return true;
   if (!AnyLineNear(page, element.rect, isRunning))
     return element.rect.Contains(page.textRect, 100) &&
            IsFrameOfText(page, element, *element.GetLocationPtr());
