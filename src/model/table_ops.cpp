@@ -2,7 +2,6 @@
 #include <array>
 #include <map>
 #include <memory>
-#include <ranges>
 #include <vector>
 
 #include "model/annot.h"
@@ -368,7 +367,8 @@ bool zqTable::JoinWithRowsAbove(std::span<zqTableRow* const> rows) {
   std::map<std::pair<int64_t, int64_t>, zqTableCell*> byEnd;  // the row behind each, and its first column
   for (zqTableCell* cell : CellsOf(*this)) byEnd[{EndRow(*cell), cell->m_colIndex}] = cell;
   // From the last one up, so that the numbers of the others stay right.
-  for (zqTableRow* row : std::views::reverse(rows)) {
+  for (auto at = rows.rbegin(); at != rows.rend(); ++at) {
+    zqTableRow* const row = *at;
     std::vector<std::pair<zqTableCell*, zqTableCell*>> pairs;
     uint32_t number = 0;
     bool fits = true;

@@ -133,9 +133,8 @@ bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts) {
   for (size_t i = 0; i < texts.size(); ++i)
     for (const zqTextLine* line : texts[i]) written.emplace_back(line->m_serial, i);
   std::ranges::sort(written);
-  const auto again =
-      std::ranges::unique(written, {}, &std::pair<uint32_t, size_t>::first);  // parts of a line
-  written.erase(again.begin(), again.end());
+  const auto isSame = [](const auto& a, const auto& b) { return a.first == b.first; };  // parts of a line
+  written.erase(std::unique(written.begin(), written.end(), isSame), written.end());
   size_t turns = 1;
   for (size_t i = 1; i < written.size(); ++i) turns += written[i].second != written[i - 1].second;
   return turns <= texts.size() + 1;

@@ -213,8 +213,7 @@ class Reading {
     std::ranges::copy(m_rows.Near({place.top, place.bottom, 0, 0}), std::back_inserter(texts));
     std::ranges::copy(m_columns.Near({0, 0, place.left, place.right}), std::back_inserter(texts));
     std::ranges::sort(texts);
-    const auto again = std::ranges::unique(texts);
-    texts.erase(again.begin(), again.end());
+    texts.erase(std::unique(texts.begin(), texts.end()), texts.end());
     return texts;
   }
 
