@@ -508,6 +508,45 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {1, "Article 5 tells who pays", false},
         {1, "Article 9 ...", true, kFoot},
         {2, "Article 9 tells where", false}}},
+      {"a head that was printed over the text, below other titles",
+       4,
+       false,
+       {{0, "Roads", false, 500},
+        {1, "Locks", false, 500},
+        {2, "Boats", false, 500},
+        {3, "Tides", false, 500},
+        {0, "Harbour Act", false, 960},
+        {1, "Harbour Act", true, 960},
+        {2, "Harbour Act", true, 960},
+        {3, "Harbour Act", true, 960}}},
+      {"tiny numbers of drawings, which begin with that of the document",
+       4,
+       false,
+       {{0, "Sheet 9063", true, kFoot},
+        {1, "Sheet 9063", true, kFoot},
+        {2, "Sheet 9063", true, kFoot},
+        {3, "Sheet 9063", true, kFoot},
+        {0, "906301", true, 3000, 5},
+        {0, "906302", true, 4000, 5},
+        {1, "906307", true, 3000, 5},
+        {2, "906312", true, 3500, 5}}},
+      {"tiny years below photographs of the year in the feet",
+       4,
+       false,
+       {{0, "Harbour 2024", true, kFoot},
+        {1, "Harbour 2024", true, kFoot},
+        {2, "Harbour 2024", true, kFoot},
+        {3, "Harbour 2024", true, kFoot},
+        {0, "2024", false, 3000, 5},
+        {0, "2023", false, 4000, 5},
+        {1, "2024", false, 3000, 5},
+        {2, "2021", false, 3500, 5}}},
+      {"the name of a newsletter, in smaller type than on the first page",
+       6,
+       false,
+       {{0, "Harbour News", false, 900, 36},
+        {1, "Harbour News", true, 300, 18},
+        {3, "Harbour News", true, 300, 18}}},
       {"a sum on a single page", 1, false, {{0, "1850", false, kFoot}}},
       {"the scale at the edge of a map", 1, false, {{0, "60", false}, {0, "61", false}}},
       {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
@@ -688,6 +727,30 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
       }
     }
   }
+}
+
+// A second page has its number.
+TEST(Pagination, EachLetterHasItsHead) {
+  Document document(5);
+  std::vector<const zqPGData*> lines;
+  const std::array<int32_t, 5> numbers = {1, 2, 1, 0, 0};
+  for (int32_t page = 0; page < 5; ++page) {
+    const int32_t number = numbers[static_cast<size_t>(page)];
+    document
+        .Add(page, "Dear " + std::string(300, static_cast<char>('a' + page)) + ".", kBody,
+             {1200, 6000, 600, 4500})
+        .m_lineCount = 40;
+    for (int32_t top = 300;
+         const char* const line : {"Harbour Office", "12 Quay Road", "Tel. 0800 555 1234"}) {
+      lines.push_back(&document.Add(page, line, kTop, {top, top + 80, 600, 1500}));
+      top += 100;
+    }
+    if (number > 0) document.Add(page, std::to_string(number), kTop, {6200, 6280, 2400, 2500});
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* line : lines)
+    EXPECT_EQ(zqIsPageLocation(line->m_artifactLocation), numbers[static_cast<size_t>(line->m_page)] == 2)
+        << line->m_text << " on " << line->m_page;
 }
 
 // The chapter may begin far from the page on which its section does, where the head stands first.

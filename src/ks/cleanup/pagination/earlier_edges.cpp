@@ -2,12 +2,32 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <string>
 
 #include "engine/ks.h"
 #include "ks/common/geometry.h"
 #include "model/struct_data_records.h"
 #include "run/keeper_names.h"
+
+namespace {
+
+/// Whether two lists of numbers are the same but for those of the pages, of which a sheet may show two.
+bool Agree(std::vector<int64_t> a, std::vector<int64_t> b, int64_t pages, bool& countsOn) {
+  constexpr size_t kMostPages = 2;
+  std::ranges::sort(a);
+  std::ranges::sort(b);
+  std::vector<int64_t> before, after;
+  std::ranges::set_difference(a, b, std::back_inserter(before));
+  std::ranges::set_difference(b, a, std::back_inserter(after));
+  countsOn = !before.empty();
+  return before.size() <= kMostPages &&
+         std::ranges::equal(before, after, [pages](int64_t number, int64_t next) {
+           return next - number == pages || next - number == 2 * pages;
+         });
+}
+
+}  // namespace
 
 zqEarlierEdges::zqEarlierEdges() {
   constexpr int32_t kReach = 2;
@@ -35,7 +55,7 @@ bool zqEarlierEdges::Have(std::wstring_view text, const zqRect& place, bool& cou
     return std::abs(int64_t{line.place.bottom} - place.bottom) <= kSamePlace &&
            std::ranges::any_of(line.pieces, [&](const zqRunningWords& piece) {
              return piece.letters == words.letters &&
-                    zqNumbersAgree(piece.numbers, words.numbers, line.pagesBefore, countsOn);
+                    Agree(piece.numbers, words.numbers, line.pagesBefore, countsOn);
            });
   });
 }

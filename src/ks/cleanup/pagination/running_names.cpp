@@ -103,44 +103,6 @@ bool zqRunningTexts::MayHead(const Page& page, const Text& text) const {
           }));
 }
 
-/// Whether text on these pages says the same words and numbers, perhaps amid others.
-bool zqRunningTexts::IsSaidWithNumbers(const Text& text, std::span<const Page> pages) {
-  const std::wstring letters = zqRunningWords(*text.record).letters;
-  return std::ranges::any_of(pages, [&](const Page& page) {
-    return std::ranges::any_of(page.texts, [&](const Text& other) {
-      return other.IsHeard() && other.letters >= text.letters &&
-             std::search(other.numbers.begin(), other.numbers.end(), text.numbers.begin(),
-                         text.numbers.end()) != other.numbers.end() &&
-             zqRunningWords(*other.record).letters.find(letters) != letters.npos;
-    });
-  });
-}
-
-/// Of several reports in one document, the dates may tell them apart that stand above each. So may the number
-/// of a form tell it from another that its text names.
-zqRunningTexts::PartHeads zqRunningTexts::FindPartHeads() const {
-  PartHeads heads;
-  for (const Page& page : m_pages) {
-    for (const Text& text : page.texts) {
-      if (text.side == kHead && text.letters > 0 && text.recurs && !text.countsOn)
-        heads[text.words].insert(KeyOf(text.words, text.numbers));
-    }
-  }
-  for (const Page& page : m_pages) {
-    for (const Text& text : page.texts) {
-      const auto alike = heads.find(text.words);
-      if (alike != heads.end() && text.IsHeard() && !text.numbers.empty())
-        alike->second.insert(KeyOf(text.words, text.numbers));
-    }
-  }
-  return heads;
-}
-
-bool zqRunningTexts::TellsPart(const Text& text, const PartHeads& heads) {
-  const auto alike = heads.find(text.words);
-  return text.side == kHead && !text.countsOn && alike != heads.end() && alike->second.size() > 1;
-}
-
 /// Whether a sentence goes on from the page before. The sections of a law change with the pages, too, but in
 /// the midst of one.
 bool zqRunningTexts::IsAmidSentence(size_t page) const {
@@ -162,134 +124,112 @@ bool zqRunningTexts::IsAmidParagraph(size_t page) const {
                                   last->record->m_lastLineOpen && last->record->m_lastLineFull);
 }
 
-std::vector<zqRunningTexts::First> zqRunningTexts::FindFirstNames(const PartHeads& heads) {
-  std::vector<First> firsts;
-  std::unordered_map<size_t, size_t> lastPages;
-  for (size_t number = 0; number < m_pages.size(); ++number) {
-    for (Text& text : m_pages[number].texts) {
-      if (text.side == kNoSide || text.letters == 0 || !text.recurs) continue;
-      const bool tellsPart = TellsPart(text, heads);
-      const size_t pages = m_uses[text.words].pages;
-      // The title may stand on all pages. Where only the cover is without, that has the title.
-      const bool isOnAllButCover =
-          pages >= kFewPages && pages + 1 == m_pages.size() && m_pages.front().letters > 0;
-      const bool isOfDocument = 3 * pages >= m_pages.size() && (text.side == kFoot || !IsSetAsHeading(text) ||
-                                                                NamesPage(text) || isOnAllButCover);
-      const bool isAll = NamesPage(text) && m_pages[number].letters == text.letters &&
-                         m_pages[number].tables.empty() &&
-                         !zqIsNamedNumber(View(Trimmed(text.record->m_unicode.Get())));
-      // Above tables alone it is their title, also with the number of the page.
-      const bool isTitle = !text.countsOn || (m_pages[number].lettersWithin == 0 && !NamesPage(text));
-      const bool isName = !isAll && !tellsPart;  // of the document or a chapter
-      const bool namesDocument = isName && isOfDocument;
-      const bool isFirstHead =
-          text.side == kHead && (number == 0 ? isTitle : !text.countsOn && !lastPages.contains(text.words));
-      if (namesDocument && !isFirstHead) {
-        // "Part 2" on the second page and the third: it began on the second, where it seems to count them.
-        if (text.side == kHead && text.countsOn) lastPages.try_emplace(text.words, number);
-        continue;
-      }
-      // Behind the text of its page the name would come too late.
-      if (!isAll && text.side == kFoot && text.countsOn) continue;
-      const auto [last, isFirst] =
-          lastPages.try_emplace(tellsPart ? KeyOf(text.words, text.numbers) : text.words, number);
-      if ((isFirst || number > last->second + kReach) && !(tellsPart && IsAmidSentence(number))) {
-        Text* const end = namesDocument && number > 0 ? LastLike(text) : &text;
-        const bool isOfAll = namesDocument && !NamesPart(text, *end);
-        firsts.push_back({number, &text, isOfAll ? end : &text,
-                          number > 0 && isName && (isOfAll || IsAmidParagraph(number))});
-      }
-      last->second = number;
-    }
+/// Whether a running text says anything for the first time that no other text says. One far away may begin
+/// with the same words.
+bool zqRunningTexts::IsNew(const Text& text) {
+  const size_t page = PageOf(&text);
+  std::vector<size_t> parts;
+  for (size_t part = 0; part < text.pieces.size(); ++part) {
+    const zqRunningWords& words = text.pieces[part];
+    const size_t key = KeyOf(std::hash<std::wstring>()(words.letters), OtherNumbers(text, words));
+    if (m_heardOnce.insert(key).second) parts.push_back(part);
   }
-  return firsts;
+  if (parts.empty()) return false;
+  const zqSaidNames names(HeardTexts(page - std::min(page, kReach), page + kReach));
+  return text.letters == 0 ||
+         !std::ranges::all_of(parts, [&](size_t part) { return IsSaid(text, part, names); });
 }
 
-/// The last running text that says the same, without the number of a page.
-zqRunningTexts::Text* zqRunningTexts::LastLike(Text& text) {
-  Text* last = &text;
-  for (Page& page : m_pages) {
-    for (Text& other : page.texts) {
-      if (other.side == text.side && other.words == text.words && other.recurs && !other.countsOn)
-        last = &other;
-    }
-  }
-  return last;
-}
-
-/// Whether other heads stand in the place of this one before the first page that has it, or behind the last:
-/// it names one of a few chapters. The page opposite may have heads of its own.
-bool zqRunningTexts::NamesPart(const Text& first, const Text& last) const {
-  const auto hasOther = [&](int64_t number) {
-    return number >= 0 && number < std::ssize(m_pages) &&
-           std::ranges::any_of(m_pages[static_cast<size_t>(number)].texts, [&](const Text& other) {
-             return other.side == first.side && other.letters > 0 && other.recurs &&
-                    other.words != first.words && AreClose(other.place, first.place);
+/// Whether other heads stand in the place of this one before the first page that has it, or behind the last.
+/// The page opposite may have heads of its own.
+bool zqRunningTexts::NamesPart(const Text& head) const {
+  const Use& use = m_uses.at(head.words);
+  const auto hasOther = [&](size_t page) {
+    return page < m_pages.size() && std::ranges::any_of(m_pages[page].texts, [&](const Text& other) {
+             return other.recurs && other.letters > 0 && other.words != head.words &&
+                    SideOf(m_pages[page], other) == kHead && AreClose(other.place, head.place);
            });
   };
-  return hasOther(int64_t{first.record->m_page} - 2) || hasOther(int64_t{last.record->m_page} + 2);
+  return (use.first >= kReach && hasOther(use.first - kReach)) || hasOther(use.last + kReach);
 }
 
-/// What only a running head says is heard where it stands first if a part begins there, or the document. So
-/// is the name on a sheet that says nothing else. A head that begins later, as behind a cover, would be read
-/// amid the text, its tables and lists: it is heard at the end, as feet are.
-void zqRunningTexts::KeepFirstNames() {
-  const PartHeads heads = FindPartHeads();
-  const std::vector<First> firsts = FindFirstNames(heads);
-  if (firsts.empty()) return;
-  const std::vector<const zqPGData*> texts = HeardTexts(0, m_pages.size());
-  zqSaidNames all(texts);
-  for (const zqPGData* text : texts) {
-    if (text->m_runs) all.Add(*text);
+/// Whether a letter begins on a page: its head has several lines, which tell how its sender is reached, no
+/// sentence goes on there, and it is the first page, if they are counted.
+bool zqRunningTexts::BeginsLetter(size_t number) const {
+  const Page& page = m_pages[number];
+  if (!page.numbers.empty() && !page.numbers.contains(1)) return false;
+  int32_t lines = 0;
+  bool tellsContact = false;
+  for (const Text& text : page.texts) {
+    if (text.side != kHead) continue;
+    lines += LineCount(*text.record);
+    tellsContact |= IsContact(View(text.record->m_unicode.Get()));
   }
-  for (const auto& [page, text, heard, isAside] : firsts) {
-    // Far from where the heads of a part begin, another title may begin with the same words.
-    const size_t first = page - std::min(page, kReach), last = std::min(page + kReach, m_pages.size() - 1);
-    const bool isSaid = TellsPart(*text, heads)
-                            ? IsSaidWithNumbers(*text, std::span(m_pages).subspan(first, last + 1 - first))
-                            : zqSaidNames(HeardTexts(first, last)).Hold(*text->record, all);
-    all.Add(*text->record);
-    if (isSaid) continue;
-    heard->side = kNoSide;
-    heard->record->m_runs = isAside;
-    heard->record->m_headsNothing = isAside || !MayHead(m_pages[page], *text);
+  return tellsContact && lines > kMostLines && !IsAmidSentence(number);
+}
+
+/// What only running heads say is heard where it stands first, if the document begins there or a part of it.
+/// Those of a part stand on few pages, are set as titles, or differ in their numbers, as the dates of reports
+/// do.
+void zqRunningTexts::KeepFirstHeads() {
+  std::unordered_map<size_t, std::set<size_t>> heads;  // with their numbers, by words
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts)
+      if (text.side == kHead && !text.countsOn) heads[text.words].insert(KeyOf(text.words, text.numbers));
+  }
+  for (size_t number = 0; number < m_pages.size(); ++number) {
+    const bool isLetter = BeginsLetter(number);
+    for (Text& text : m_pages[number].texts) {
+      const bool isHead = text.side == kHead || (text.side == kAtSide && IsSetAsHeading(text));
+      if (!isHead || !text.recurs || text.letters == 0) continue;
+      if (isLetter) {
+        text.side = kNoSide;
+        continue;
+      }
+      const size_t pages = m_uses[text.words].pages;
+      const bool isOfPart = 3 * pages < m_pages.size() || heads[text.words].size() > 1 ||
+                            (IsSetAsHeading(text) && !text.namesPage && pages + 1 != m_pages.size()) ||
+                            NamesPart(text);
+      const bool isAlone = text.letters == m_pages[number].letters;
+      if (!isOfPart && !isAlone && (number > 0 || text.countsOn)) continue;
+      // The sections of a law change with the pages, too, but in the midst of a sentence.
+      if (!IsNew(text) || (!m_heardOnce.insert(text.words).second && IsAmidSentence(number))) continue;
+      text.record->m_runs = number > 0 && IsAmidParagraph(number);
+      text.record->m_headsNothing = text.record->m_runs || !MayHead(m_pages[number], text);
+      text.side = kNoSide;
+    }
   }
 }
 
-/// What only the feet of the whole document say, such as the telephones of a letter's sender, is heard behind
-/// the text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers
-/// stand apart there. So is what runs up the side, such as the publisher of a form. A foot with the number of
-/// the page is heard for how somebody is reached or paid, not for a title.
-void zqRunningTexts::KeepFeetOnce() {
+/// All else that only running texts say, such as the telephones of a letter's sender, is heard behind the
+/// text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers stand
+/// apart there. Beside the number of the page that is only how somebody is reached or paid, no title.
+void zqRunningTexts::KeepLastFeet() {
   struct Feet {
     std::vector<Text*> texts;
     std::vector<std::wstring> sayings;
   };
   std::vector<Feet> last;
-  std::wstring said;  // by feet
+  std::set<std::wstring> news;
   for (auto page = m_pages.rbegin(); page != m_pages.rend(); ++page) {
     Feet feet;
     for (Text& text : page->texts) {
-      if ((text.side != kFoot && text.side != kAtSide) || !text.recurs || text.repeats) continue;
-      const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
-      const std::wstring signs = SignsOf(View(words));
-      const std::vector<std::wstring> sayings = text.countsOn ? ContactsIn(*text.record) : std::vector{signs};
-      // But for their numbers, those that count on are the same on all pages.
-      const std::wstring key = text.countsOn ? std::to_wstring(text.words) : signs;
-      if (signs.empty() || sayings.empty() || said.find(key) != said.npos) continue;
-      said += key + L' ';
+      if (text.side == kNoSide || !text.recurs) continue;
+      const std::vector<std::wstring> sayings =
+          text.countsOn ? ContactsIn(*text.record) : std::vector{SignsOf(View(text.record->m_unicode.Get()))};
+      if (sayings.empty() || !IsNew(text) || (!m_heardOnce.insert(text.words).second && text.countsOn))
+        continue;
       feet.texts.push_back(&text);
       feet.sayings.insert(feet.sayings.end(), sayings.begin(), sayings.end());
     }
+    news.insert(feet.sayings.begin(), feet.sayings.end());
     if (!feet.texts.empty()) last.push_back(std::move(feet));
   }
-  std::set<std::wstring> news;
-  for (const Feet& feet : last) news.insert(feet.sayings.begin(), feet.sayings.end());
   if (news.empty()) return;
   // One text after the other, as those of a long document take much room.
   for (const zqPGData* record : HeardTexts(0, m_pages.size())) {
-    const std::wstring heard = SignsOf(View(record->m_unicode.Get()));
-    std::erase_if(news, [&](const std::wstring& signs) { return heard.find(signs) != heard.npos; });
+    const std::wstring said = SignsOf(View(record->m_unicode.Get()));
+    std::erase_if(news, [&](const std::wstring& signs) { return said.find(signs) != said.npos; });
   }
   for (const Feet& feet : last) {
     if (std::ranges::none_of(feet.sayings, [&](const std::wstring& signs) { return news.contains(signs); }))

@@ -110,7 +110,6 @@ void zqRunningTexts::FindPageNumbers(const std::vector<Place>& places) {
     }
     if (!page.numbers.empty()) continue;
     size_t most = 0;
-    std::vector<std::pair<int64_t, size_t>> alone;
     for (const Text& text : page.texts) {
       if (SideOf(page, text) == kNoSide) continue;
       for (const int64_t number : text.numbers) {
@@ -118,11 +117,7 @@ void zqRunningTexts::FindPageNumbers(const std::vector<Place>& places) {
         if (count > most) page.numbers.clear();
         most = std::max(most, count);
         if (count > 0 && count == most) page.numbers.insert(number);
-        if (text.isNumber) alone.emplace_back(number, count);
       }
-    }
-    for (const auto& [number, count] : alone) {
-      if (count > 0 && 2 * count >= most) page.numbers.insert(number);
     }
   }
 }

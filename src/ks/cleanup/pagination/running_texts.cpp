@@ -88,8 +88,9 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   MeasureBody();
   FindRunning();
   FindStamps();
-  KeepFirstNames();
-  KeepFeetOnce();
+  FindNumbersOfDrawings();
+  KeepFirstHeads();
+  KeepLastFeet();
   std::vector<zqPGData*> found;
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts) {
@@ -245,4 +246,30 @@ void zqRunningTexts::FindStamps() {
       text->recurs = false;  // so that no page says it
     }
   }
+}
+
+/// Drawings may have tiny numbers of their own, for an archive, that begin with the number of the document,
+/// which runs on its pages. A single one may be a value.
+void zqRunningTexts::FindNumbersOfDrawings() {
+  constexpr float kTiny = 0.7f;     // of the size of the text
+  constexpr int64_t kLeast = 1000;  // as the number of a document
+  constexpr size_t kFewest = 4;
+  std::set<int64_t> running;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts)
+      if (text.recurs) running.insert(text.numbers.begin(), text.numbers.end());
+  }
+  std::vector<Text*> found;
+  for (Page& page : m_pages) {
+    for (Text& text : page.texts) {
+      if (!text.IsHeard() || text.letters > 0 || text.numbers.size() != 1 ||
+          text.record->m_font.vSize > kTiny * m_bodySize)
+        continue;
+      int64_t start = text.numbers.front() / 10;
+      while (start >= kLeast && !running.contains(start)) start /= 10;
+      if (start >= kLeast) found.push_back(&text);
+    }
+  }
+  if (found.size() < kFewest) return;
+  for (Text* text : found) text->side = kAtSide;
 }

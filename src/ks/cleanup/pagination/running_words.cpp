@@ -120,26 +120,6 @@ std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record) {
   return pieces;
 }
 
-bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,
-                    bool& countsOn) {
-  constexpr int kMostPages = 2;
-  const size_t count = a.size();
-  if (count != b.size()) return false;
-  for (const size_t moved : {size_t{0}, size_t{1}, count - 1}) {  // by so many places in the other text
-    int64_t step = 0;
-    int others = 0;
-    for (size_t i = 0; i < count; ++i) {
-      const int64_t difference = b[(i + moved) % count] - a[i];
-      if (difference == 0) continue;
-      others += step == 0 || difference == step ? 1 : kMostPages + 1;
-      step = difference;
-    }
-    countsOn = step != 0;
-    if (others <= kMostPages && (!countsOn || step == pages || step == kMostPages * pages)) return true;
-  }
-  return false;
-}
-
 zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   for (const zqPGData* text : texts) {
     const std::wstring whole = PartsOf(*text, false).front();
@@ -150,8 +130,8 @@ zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   std::ranges::sort(m_beginnings);
 }
 
-bool zqSaidNames::Hold(const zqPGData& record, const zqSaidNames& whole) const {
-  const auto isSaid = [&](const std::wstring& name) { return Begins(name) || whole.Ends(name); };
+bool zqSaidNames::Hold(const zqPGData& record) const {
+  const auto isSaid = [&](const std::wstring& name) { return Begins(name) || Ends(name); };
   const auto isSaidPiece = [&](const zqKeptText& piece) {
     const zqTmpStr<wchar_t> text = Trimmed(piece.Get());
     const std::wstring letters = LettersOf(View(text));
@@ -159,16 +139,7 @@ bool zqSaidNames::Hold(const zqPGData& record, const zqSaidNames& whole) const {
   };
   return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid) ||
          (!record.m_pieces.empty() && std::ranges::all_of(record.m_pieces, isSaidPiece)) ||
-         whole.AreTwoTitles(View(Trimmed(record.m_unicode.Get())));
-}
-
-void zqSaidNames::Add(const zqPGData& head) {
-  for (const zqKeptText& piece : head.m_pieces) Add(piece);
-}
-
-void zqSaidNames::Add(const zqKeptText& piece) {
-  const std::wstring letters = LettersOf(View(piece.Get()));
-  if (!letters.empty()) m_titles.push_back(letters);
+         AreTwoTitles(View(Trimmed(record.m_unicode.Get())));
 }
 
 bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {

@@ -19,11 +19,6 @@ struct zqRunningWords {
 /// The same for each piece of a line that wide blanks part.
 std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record);
 
-/// The numbers of two texts are the same but for that of the page, which counts on over so many pages. On
-/// left pages it may come first, and a sheet may show two pages of a book.
-bool zqNumbersAgree(const std::vector<int64_t>& a, const std::vector<int64_t>& b, int64_t pages,
-                    bool& countsOn);
-
 /// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin,
 /// and how short ones end, such as "Appendix A. Tides".
 class zqSaidNames {
@@ -33,11 +28,7 @@ class zqSaidNames {
   /// have two titles, that of the section at one side and that of the chapter at the other, or the number of
   /// the page. Any part may be but a title of the whole document, as a chapter begins far from most of its
   /// pages.
-  bool Hold(const zqPGData& record, const zqSaidNames& whole) const;
-  bool Hold(const zqPGData& record) const { return Hold(record, *this); }
-  /// The parts of a head that has been heard are names, too.
-  void Add(const zqPGData& head);
-  void Add(const zqKeptText& piece);
+  bool Hold(const zqPGData& record) const;
 
  private:
   bool Begins(const std::wstring& name) const;
