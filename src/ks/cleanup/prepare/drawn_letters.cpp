@@ -56,6 +56,63 @@ bool HoldSlices(zqCSO& page) {
   return true;
 }
 
+/// Whether a piece of a slanted line goes on from another: to the right, and up or down.
+bool GoesOnAtSlant(zqTextRun& piece, const zqTextRun& before) {
+  const zqRect &own = piece.m_visRect, &last = before.m_visRect;
+  return piece.m_fontId == before.m_fontId && own.left >= last.left && own.left <= last.right + 1 &&
+         GapBetween(own.YProj(), last.YProj()) <= EmOf(piece) / 3;
+}
+
+/// Drawings with slanted lines, whose rows of pieces stand at places that no text has: a row of text has one
+/// height, and a column one side. The heads of arrows have no characters either, and all else is rules.
+bool HoldSlantedLines(zqCSO& page) {
+  constexpr size_t kFewest = 3;
+  constexpr int kMostRounds = 20;  // in which a drawing grows over all that touches it
+  std::vector<zqTextRun*> runs = zqRunsOf(page);
+  std::set<uint32_t> fontsOfText;
+  for (const zqTextRun* run : runs) {
+    if (View(run->m_unicode) != std::wstring_view(&kUnknownCharacter, 1)) fontsOfText.insert(run->m_fontId);
+  }
+  std::erase_if(runs, [&](const zqTextRun* run) { return fontsOfText.contains(run->m_fontId); });
+  std::vector<zqRect> lines;
+  for (auto begin = runs.begin(), end = begin; begin != runs.end(); begin = end) {
+    zqRect place;
+    std::set<int32_t> heights, sides;
+    do {
+      place.Enclose((*end)->m_visRect);
+      heights.insert((*end)->m_baseline.y);
+      sides.insert((*end)->m_baseline.x);
+    } while (++end != runs.end() && GoesOnAtSlant(**end, *end[-1]));
+    if (std::min(heights.size(), sides.size()) >= kFewest) lines.push_back(place);
+  }
+  if (lines.empty()) return true;
+  std::vector<zqCSO*> parts(runs.begin(), runs.end());
+  std::ranges::copy(zqCollect(page, zqAnyPath), std::back_inserter(parts));
+  std::erase_if(parts, [&](const zqCSO* part) {  // the ground of the page
+    return 2 * part->m_visRect.Area() > page.m_visRect.Area();
+  });
+  for (zqRect place : lines) {
+    std::vector<zqCSO*> drawing;
+    size_t known = parts.size() + 1;
+    for (int round = 0; round < kMostRounds && known != parts.size(); ++round) {
+      known = parts.size();
+      const auto rest = std::stable_partition(parts.begin(), parts.end(), [&](const zqCSO* part) {
+        return !RectsOverlap(Inflated(place, EmOf(*runs.front())), part->m_visRect);
+      });
+      for (auto part = rest; part != parts.end(); ++part) place.Enclose((*part)->m_visRect);
+      drawing.insert(drawing.end(), rest, parts.end());
+      parts.erase(rest, parts.end());
+    }
+    if (drawing.empty()) continue;
+    for (const zqCSO* part : drawing) {
+      if (part->IsOfType(zqTypeTextRun))
+        Silence(page, static_cast<const zqTextRun&>(*part), static_cast<const zqTextRun&>(*part));
+    }
+    if (!HoldAsPicture(std::move(drawing), place)) return false;
+  }
+  return true;
+}
+
 constexpr int32_t kRounding = 2;  // units
 
 /// Whether all letters of a run are as wide as the font is high. Those of the Far East are, too.
@@ -245,4 +302,6 @@ bool HoldStaves(zqCSO& page) {
 
 }  // namespace
 
-bool HoldDrawnLetters(zqCSO& page) { return HoldSlices(page) && HoldBoards(page) && HoldStaves(page); }
+bool HoldDrawnLetters(zqCSO& page) {
+  return HoldSlices(page) && HoldSlantedLines(page) && HoldBoards(page) && HoldStaves(page);
+}
