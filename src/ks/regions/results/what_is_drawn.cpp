@@ -432,6 +432,16 @@ bool FindTitles(const zqRegionPage& page, const Parts& parts, bool diagram, int3
       found |= p->isTitle;
     }
   }
+  // One of several texts in a row may have a word that stands out, as a year in a timeline.
+  const auto isInRow = [](const Paragraph& p, const Paragraph& title) {
+    const zqTxtLn& first = *p.lines.front();
+    return title.isTitle && std::ranges::any_of(title.lines, [&](const zqTxtLn* line) {
+             return line->fontHeight == first.fontHeight &&
+                    segm::Overlap(line->cso->m_visRect.YProj(), first.cso->m_visRect.YProj());
+           });
+  };
+  for (Paragraph& p : paragraphs)
+    p.isTitle |= std::ranges::any_of(paragraphs, [&](const Paragraph& title) { return isInRow(p, title); });
   return found;
 }
 
