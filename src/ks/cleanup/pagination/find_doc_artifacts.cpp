@@ -10,7 +10,6 @@
 #include <utility>
 #include <vector>
 
-#include "ks/cleanup/pagination/page_words.h"
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
 #include "ks/cleanup/pagination/signs_before_texts.h"

@@ -25,18 +25,22 @@ constexpr std::wstring_view kSources[] = {
     L"источник", L"джерело", L"πηγή",        L"المصدر", L"出典",    L"资料来源",    L"出处",   L"자료"};
 constexpr std::wstring_view kBetween = L" .:\u00A0\u3000";
 
-std::wstring Lower(std::wstring_view text) {
-  std::wstring lower(text);
-  std::ranges::transform(lower, lower.begin(), SmallLetterOf);
-  return lower;
-}
-
 }  // namespace
 
+std::wstring zqInSmallLetters(std::wstring_view text) {
+  std::wstring small(text);
+  std::ranges::transform(small, small.begin(), SmallLetterOf);
+  return small;
+}
+
+std::wstring zqSignsOf(std::wstring_view text) {
+  std::wstring signs = zqInSmallLetters(text);
+  std::erase_if(signs, [](wchar_t c) { return !IsLetter(c) && !IsWideDigit(c); });
+  return signs;
+}
+
 bool zqIsNamedNumber(std::wstring_view text) {
-  std::wstring words;
-  std::ranges::copy_if(Lower(text), std::back_inserter(words),
-                       [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
+  const std::wstring words = zqSignsOf(text);
   // "Page 2 of 3"
   constexpr size_t kLongestOf = 3;
   const auto isOneOf = [](std::wstring_view rest) {
@@ -61,7 +65,7 @@ bool zqIsNamedNumber(std::wstring_view text) {
 }
 
 bool zqNamesPage(std::wstring_view text) {
-  const std::wstring lower = Lower(text);
+  const std::wstring lower = zqInSmallLetters(text);
   const std::wstring_view all(lower);
   const auto stands = [&](std::wstring_view word, bool before) {
     for (size_t at = all.find(word); at != all.npos; at = all.find(word, at + 1)) {
@@ -84,7 +88,7 @@ bool zqNamesPage(std::wstring_view text) {
 bool zqNamesSource(std::wstring_view text) {
   const size_t colon = text.find_first_of(L":\uFF1A");
   if (colon == text.npos) return false;
-  const std::wstring lower = Lower(text.substr(0, colon));
+  const std::wstring lower = zqInSmallLetters(text.substr(0, colon));
   const std::wstring_view word = std::wstring_view(lower).substr(0, lower.find_last_not_of(L" \u00A0") + 1);
   return std::ranges::find(kSources, word) != std::end(kSources);
 }

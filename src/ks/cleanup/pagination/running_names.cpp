@@ -2,8 +2,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <cstdlib>
-#include <iterator>
 #include <map>
 #include <set>
 #include <span>
@@ -12,27 +10,15 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/letter_case.h"
-#include "foundation/list_labels.h"
 #include "ks/cleanup/pagination/page_words.h"
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
 #include "ks/common/contacts.h"
 #include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
-#include "ks/common/slides.h"
 #include "ks/common/texts.h"
 
 namespace {
-
-/// The letters and digits of a text, to be found in others.
-std::wstring SignsOf(std::wstring_view text) {
-  std::wstring signs;
-  std::ranges::copy_if(text, std::back_inserter(signs),
-                       [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); });
-  std::ranges::transform(signs, signs.begin(), SmallLetterOf);
-  return signs;
-}
 
 /// How many digits a number has that is written in groups, as "DE68 4005 0150 0034".
 size_t LongestNumber(std::wstring_view text) {
@@ -44,35 +30,13 @@ size_t LongestNumber(std::wstring_view text) {
   return most;
 }
 
-/// Whether it tells how somebody is reached or paid.
-bool IsContact(std::wstring_view text) {
+/// Whether a text tells how somebody is reached or paid.
+bool IsContact(const zqPGData& record) {
   constexpr size_t kDigitsOfAccount = 10;  // a date with its year has fewer
-  return TellsContact(text) || LongestNumber(text) >= kDigitsOfAccount;
-}
-
-/// Without a number before and behind it that it does not need, as that of the page.
-std::wstring_view WithoutNumbers(std::wstring_view contact) {
-  constexpr std::wstring_view kDigitsAndBlanks = L"0123456789 \u00A0";
-  const size_t first = std::min(contact.find_first_not_of(kDigitsAndBlanks), contact.size());
-  if (IsContact(contact.substr(first))) contact.remove_prefix(first);
-  const std::wstring_view before = contact.substr(0, contact.find_last_not_of(kDigitsAndBlanks) + 1);
-  return IsContact(before) ? before : contact;
-}
-
-/// The parts of a foot that tell how somebody is reached or paid, beside the number of its page.
-std::vector<std::wstring> ContactsIn(const zqPGData& record) {
-  const zqTmpStr<wchar_t> words = record.m_unicode.Get();
-  std::wstring_view foot = View(words);
-  constexpr std::wstring_view kBetween = L",;|\u2013\u2014\u2022\u00B7\u3000";
-  std::vector<std::wstring> contacts;
-  for (size_t end = 0; !foot.empty(); foot.remove_prefix(std::min(end + 1, foot.size()))) {
-    end = std::min(foot.find_first_of(kBetween), foot.size());
-    const std::wstring_view part = foot.substr(0, end);
-    if (IsContact(part)) contacts.push_back(SignsOf(WithoutNumbers(part)));
-  }
-  for (const zqKeptText& piece : record.m_pieces)
-    if (HoldsAddress(View(piece.Get()))) contacts.push_back(SignsOf(View(piece.Get())));
-  return contacts;
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  return TellsContact(View(text)) || LongestNumber(View(text)) >= kDigitsOfAccount ||
+         std::ranges::any_of(record.m_pieces,
+                             [](const zqKeptText& piece) { return HoldsAddress(View(piece.Get())); });
 }
 
 }  // namespace
@@ -103,25 +67,17 @@ bool zqRunningTexts::MayHead(const Page& page, const Text& text) const {
           }));
 }
 
-/// Whether a sentence goes on from the page before. The sections of a law change with the pages, too, but in
-/// the midst of one.
-bool zqRunningTexts::IsAmidSentence(size_t page) const {
-  const auto text = [](auto first, auto end) {
-    const auto found = std::ranges::find_if(first, end, &Text::IsHeard);
-    return found != end ? found->record->m_unicode.Get() : zqTmpStr<wchar_t>();
-  };
+/// Whether a paragraph goes on from the page before. A full line without a stop goes on also with a name or a
+/// noun, but not the title on a cover.
+bool zqRunningTexts::GoesOnFromLast(size_t page) const {
   if (page == 0) return false;
   const std::vector<Text>&before = m_pages[page - 1].texts, &texts = m_pages[page].texts;
-  return SentenceGoesOn(View(text(before.rbegin(), before.rend())), View(text(texts.begin(), texts.end())));
-}
-
-/// The same of a paragraph. A full line without a stop goes on on the next page, also with a name or a noun,
-/// but not the title on a cover.
-bool zqRunningTexts::IsAmidParagraph(size_t page) const {
-  const std::vector<Text>& texts = m_pages[page - 1].texts;
-  const auto last = std::ranges::find_if(texts.rbegin(), texts.rend(), &Text::IsHeard);
-  return IsAmidSentence(page) || (last != texts.rend() && !IsSetAsHeading(*last) &&
-                                  last->record->m_lastLineOpen && last->record->m_lastLineFull);
+  const auto last = std::ranges::find_if(before.rbegin(), before.rend(), &Text::IsHeard);
+  const auto first = std::ranges::find_if(texts, &Text::IsHeard);
+  if (last == before.rend()) return false;
+  return (first != texts.end() &&
+          SentenceGoesOn(View(last->record->m_unicode.Get()), View(first->record->m_unicode.Get()))) ||
+         (!IsSetAsHeading(*last) && last->record->m_lastLineOpen && last->record->m_lastLineFull);
 }
 
 /// Whether a running text says anything for the first time that no other text says. One far away may begin
@@ -163,9 +119,9 @@ bool zqRunningTexts::BeginsLetter(size_t number) const {
   for (const Text& text : page.texts) {
     if (text.side != kHead) continue;
     lines += LineCount(*text.record);
-    tellsContact |= IsContact(View(text.record->m_unicode.Get()));
+    tellsContact |= IsContact(*text.record);
   }
-  return tellsContact && lines > kMostLines && !IsAmidSentence(number);
+  return tellsContact && lines > kMostLines && !GoesOnFromLast(number);
 }
 
 /// What only running heads say is heard where it stands first, if the document begins there or a part of it.
@@ -180,7 +136,8 @@ void zqRunningTexts::KeepFirstHeads() {
   for (size_t number = 0; number < m_pages.size(); ++number) {
     const bool isLetter = BeginsLetter(number);
     for (Text& text : m_pages[number].texts) {
-      const bool isHead = text.side == kHead || (text.side == kAtSide && IsSetAsHeading(text));
+      const bool isHead =
+          text.side == kHead || (text.side == kAtSide && text.isTurned && IsSetAsHeading(text));
       if (!isHead || !text.recurs || text.letters == 0) continue;
       if (isLetter) {
         text.side = kNoSide;
@@ -193,8 +150,8 @@ void zqRunningTexts::KeepFirstHeads() {
       const bool isAlone = text.letters == m_pages[number].letters;
       if (!isOfPart && !isAlone && (number > 0 || text.countsOn)) continue;
       // The sections of a law change with the pages, too, but in the midst of a sentence.
-      if (!IsNew(text) || (!m_heardOnce.insert(text.words).second && IsAmidSentence(number))) continue;
-      text.record->m_runs = number > 0 && IsAmidParagraph(number);
+      if (!IsNew(text) || (!m_heardOnce.insert(text.words).second && GoesOnFromLast(number))) continue;
+      text.record->m_runs = GoesOnFromLast(number);
       text.record->m_headsNothing = text.record->m_runs || !MayHead(m_pages[number], text);
       text.side = kNoSide;
     }
@@ -205,36 +162,30 @@ void zqRunningTexts::KeepFirstHeads() {
 /// text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers stand
 /// apart there. Beside the number of the page that is only how somebody is reached or paid, no title.
 void zqRunningTexts::KeepLastFeet() {
-  struct Feet {
-    std::vector<Text*> texts;
-    std::vector<std::wstring> sayings;
-  };
-  std::vector<Feet> last;
-  std::set<std::wstring> news;
+  std::vector<std::vector<Text*>> last;      // by pages
+  std::map<const Text*, std::wstring> news;  // what they say
   for (auto page = m_pages.rbegin(); page != m_pages.rend(); ++page) {
-    Feet feet;
+    std::vector<Text*> feet;
     for (Text& text : page->texts) {
-      if (text.side == kNoSide || !text.recurs) continue;
-      const std::vector<std::wstring> sayings =
-          text.countsOn ? ContactsIn(*text.record) : std::vector{SignsOf(View(text.record->m_unicode.Get()))};
-      if (sayings.empty() || !IsNew(text) || (!m_heardOnce.insert(text.words).second && text.countsOn))
+      if (text.side == kNoSide || !text.recurs || text.isSlanted ||
+          (text.countsOn && !IsContact(*text.record)))
         continue;
-      feet.texts.push_back(&text);
-      feet.sayings.insert(feet.sayings.end(), sayings.begin(), sayings.end());
+      if (!IsNew(text) || (!m_heardOnce.insert(text.words).second && text.countsOn)) continue;
+      feet.push_back(&text);
+      news[&text] = text.countsOn ? zqRunningWords(*text.record).letters
+                                  : zqSignsOf(View(text.record->m_unicode.Get()));
     }
-    news.insert(feet.sayings.begin(), feet.sayings.end());
-    if (!feet.texts.empty()) last.push_back(std::move(feet));
+    if (!feet.empty()) last.push_back(std::move(feet));
   }
   if (news.empty()) return;
   // One text after the other, as those of a long document take much room.
   for (const zqPGData* record : HeardTexts(0, m_pages.size())) {
-    const std::wstring said = SignsOf(View(record->m_unicode.Get()));
-    std::erase_if(news, [&](const std::wstring& signs) { return said.find(signs) != said.npos; });
+    const std::wstring said = zqSignsOf(View(record->m_unicode.Get()));
+    std::erase_if(news, [&](const auto& foot) { return said.find(foot.second) != said.npos; });
   }
-  for (const Feet& feet : last) {
-    if (std::ranges::none_of(feet.sayings, [&](const std::wstring& signs) { return news.contains(signs); }))
-      continue;
-    for (Text* text : feet.texts) {
+  for (const std::vector<Text*>& feet : last) {
+    if (std::ranges::none_of(feet, [&](const Text* text) { return news.contains(text); })) continue;
+    for (Text* text : feet) {
       text->side = kNoSide;
       text->record->m_runs = true;
     }

@@ -2,10 +2,8 @@
 #include <algorithm>
 #include <cstdint>
 #include <string_view>
-#include <utility>
 #include <vector>
 
-#include "foundation/letter_case.h"
 #include "ks/cleanup/pagination/page_words.h"
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/common/line_count.h"
@@ -137,7 +135,6 @@ std::vector<int64_t> zqRunningTexts::OtherNumbers(const Text& text, const zqRunn
   const auto isOwn = [&](int64_t number) { return m_pages[PageOf(&text)].numbers.contains(number); };
   const auto own = part.endsWithNumber && isOwn(numbers.back())      ? numbers.end() - 1
                    : part.beginsWithNumber && isOwn(numbers.front()) ? numbers.begin()
-                   : text.pieces.size() == 1                         ? std::ranges::find_if(numbers, isOwn)
                                                                      : numbers.end();
   if (own != numbers.end()) numbers.erase(own);
   return numbers;

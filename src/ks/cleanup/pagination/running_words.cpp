@@ -16,11 +16,6 @@ namespace {
 constexpr size_t kLongest = 40;  // letters of a name
 constexpr std::wstring_view kBlanks = L" \u00A0";
 
-std::wstring Lower(std::wstring text) {
-  std::ranges::transform(text, text.begin(), SmallLetterOf);
-  return text;
-}
-
 /// Also a sign that its font does not name: two texts of such signs are not the same for that.
 bool IsPartOfWord(wchar_t c) { return IsLetter(c) || c >= 0xE000; }
 
@@ -38,33 +33,14 @@ int32_t TakeRomanEnd(std::wstring_view& words, bool atEnd) {
 /// "timber" amid a sentence is not the chapter "Timber", which its head may call "TIMBER".
 std::wstring KeyOf(const std::wstring& text) {
   std::wstring key(1, IsSmallLetter(text.front()) ? L'a' : L'A');
-  return key.append(Lower(text));
+  return key.append(zqInSmallLetters(text));
 }
-
-/// Heads in small capitals may be written so, and name the chapter "Timber" as "timber".
-bool IsInSmallLetters(const std::wstring& key) { return key.front() == L'a'; }
 
 /// Without all that is no letter.
 std::wstring LettersOf(std::wstring_view text) {
   std::wstring letters;
   std::ranges::copy_if(text, std::back_inserter(letters), IsPartOfWord);
   return letters;
-}
-
-/// The same of the parts of a text.
-std::vector<std::wstring> PartsOf(const zqPGData& record, bool apart) {
-  constexpr std::wstring_view kBetween = L"0123456789.:;|/\u2013\u2014\u2022\u00B7\u3000";
-  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
-  std::vector<std::wstring> parts(1);
-  for (const wchar_t c : View(text)) {
-    if (IsPartOfWord(c)) {
-      parts.back() += c;
-    } else if (apart && IsOneOf(c, kBetween) && !parts.back().empty()) {
-      parts.emplace_back();
-    }
-  }
-  if (parts.size() > 1 && parts.back().empty()) parts.pop_back();
-  return parts;
 }
 
 }  // namespace
@@ -106,7 +82,7 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
   if (last != 0) numbers.push_back(last);
   endsWithNumber |= last != 0;
   beginsWithNumber &= !isLabel || letters.empty();
-  letters = Lower(std::move(letters));
+  letters = zqInSmallLetters(letters);
 }
 
 std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record) {
@@ -122,7 +98,7 @@ std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record) {
 
 zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   for (const zqPGData* text : texts) {
-    const std::wstring whole = PartsOf(*text, false).front();
+    const std::wstring whole = LettersOf(View(text->m_unicode.Get()));
     if (whole.empty()) continue;
     m_beginnings.push_back(KeyOf(whole.substr(0, kLongest)));
     if (whole.size() <= kLongest) m_titles.push_back(whole);
@@ -130,16 +106,9 @@ zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   std::ranges::sort(m_beginnings);
 }
 
-bool zqSaidNames::Hold(const zqPGData& record) const {
-  const auto isSaid = [&](const std::wstring& name) { return Begins(name) || Ends(name); };
-  const auto isSaidPiece = [&](const zqKeptText& piece) {
-    const zqTmpStr<wchar_t> text = Trimmed(piece.Get());
-    const std::wstring letters = LettersOf(View(text));
-    return letters.empty() || zqIsNamedNumber(View(text)) || isSaid(letters);
-  };
-  return isSaid(PartsOf(record, false).front()) || std::ranges::all_of(PartsOf(record, true), isSaid) ||
-         (!record.m_pieces.empty() && std::ranges::all_of(record.m_pieces, isSaidPiece)) ||
-         AreTwoTitles(View(Trimmed(record.m_unicode.Get())));
+bool zqSaidNames::Hold(std::wstring_view head) const {
+  const std::wstring name = LettersOf(head);
+  return !name.empty() && (Begins(name) || Ends(name) || AreTwoTitles(head));
 }
 
 bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {
@@ -155,21 +124,15 @@ bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {
 }
 
 bool zqSaidNames::Begins(const std::wstring& name) const {
-  if (name.empty()) return false;
   const std::wstring key = KeyOf(name.substr(0, kLongest));
-  const auto begins = [this](const std::wstring& words) {
-    const auto found = std::ranges::lower_bound(m_beginnings, words);
-    return found != m_beginnings.end() && found->starts_with(words);
-  };
-  return begins(key) || (IsInSmallLetters(key) && begins(L'A' + key.substr(1)));
+  const auto found = std::ranges::lower_bound(m_beginnings, key);
+  return found != m_beginnings.end() && found->starts_with(key);
 }
 
 bool zqSaidNames::Ends(const std::wstring& name) const {
-  if (name.empty()) return false;
   const std::wstring key = KeyOf(name);
   return std::ranges::any_of(m_titles, [&](const std::wstring& title) {
-    if (title.size() < name.size() || SmallLetterOf(title.back()) != key.back()) return false;
-    const std::wstring end = KeyOf(title.substr(title.size() - name.size()));
-    return end == key || (IsInSmallLetters(key) && end.substr(1) == key.substr(1));
+    return title.size() >= name.size() && SmallLetterOf(title.back()) == key.back() &&
+           KeyOf(title.substr(title.size() - name.size())) == key;
   });
 }

@@ -24,11 +24,8 @@ std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record);
 class zqSaidNames {
  public:
   explicit zqSaidNames(const std::vector<const zqPGData*>& texts);
-  /// Whether a head, or each part of one such as "Soups: Borscht" or "abbey – abbot", is said. It may also
-  /// have two titles, that of the section at one side and that of the chapter at the other, or the number of
-  /// the page. Any part may be but a title of the whole document, as a chapter begins far from most of its
-  /// pages.
-  bool Hold(const zqPGData& record) const;
+  /// Whether a head is said, or has two titles that are, such as those of the section and of the chapter.
+  bool Hold(std::wstring_view head) const;
 
  private:
   bool Begins(const std::wstring& name) const;
