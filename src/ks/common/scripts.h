@@ -3,7 +3,7 @@
 #include <string_view>
 
 /// What letters are written in.
-enum class zqScript : uint8_t {
+enum class zqWritingSystem : uint8_t {
   // Each of these is written by one language only.
   kGreek,
   kHebrew,
@@ -20,11 +20,11 @@ enum class zqScript : uint8_t {
 };
 
 /// That of most letters. Japanese and Korean texts have Chinese letters too, most of them even.
-zqScript ScriptOf(std::wstring_view text);
+zqWritingSystem ScriptOf(std::wstring_view text);
 
 /// The language that alone writes a script, or that most texts in it are in. Empty where only words can tell.
-std::string_view LanguageOfScript(zqScript script);
-inline bool IsOfOneLanguage(zqScript script) { return script <= zqScript::kHangul; }
+std::string_view LanguageOfScript(zqWritingSystem script);
+inline bool IsOfOneLanguage(zqWritingSystem script) { return script <= zqWritingSystem::kHangul; }
 
 /// The only language that has all the Cyrillic letters of a text; empty where several have them, or none.
 std::string_view LanguageOfAlphabet(std::wstring_view text);
@@ -44,4 +44,4 @@ bool EndsWithCommonWord(std::wstring_view text);
 /// Whether a text in this language, such as "pt-BR", would be known as such by its words or its script.
 bool IsKnownLanguage(std::string_view code);
 /// Whether a language is written in these letters. One that is not known may be.
-bool IsWrittenIn(std::string_view code, zqScript script);
+bool IsWrittenIn(std::string_view code, zqWritingSystem script);

@@ -19,7 +19,7 @@ struct Text {
   zqParagraph* paragraph;
   std::string language;
   int64_t lines;
-  zqScript script;  ///< of a text without a language
+  zqWritingSystem script;  ///< of a text without a language
   /// Numbers and the shortest words are in any language. A layer may hold a translation.
   bool votes;
 };
@@ -46,14 +46,14 @@ std::string CommonestLanguage(const std::vector<Text>& texts, const std::string&
 /// Titles have too few words to tell Persian from Arabic, and Japanese ones may look Chinese. They are in the
 /// language of the other texts in their letters.
 void NameShortTexts(std::vector<Text>& texts, const std::wstring& together, std::string_view named) {
-  for (const zqScript script :
-       {zqScript::kChinese, zqScript::kArabic, zqScript::kCyrillic, zqScript::kOther}) {
+  for (const zqWritingSystem script : {zqWritingSystem::kChinese, zqWritingSystem::kArabic,
+                                       zqWritingSystem::kCyrillic, zqWritingSystem::kOther}) {
     if (!named.empty() && IsWrittenIn(named, script)) continue;
     std::string language = CommonestLanguage(texts, {}, [script](const std::string& other) {
       return IsKnownLanguage(other) && IsWrittenIn(other, script);
     });
     if (language.empty()) language = LanguageOfScript(script);
-    if (language.empty() && script == zqScript::kCyrillic) language = LanguageOfAlphabet(together);
+    if (language.empty() && script == zqWritingSystem::kCyrillic) language = LanguageOfAlphabet(together);
     for (Text& text : texts) {
       if (text.language.empty() && text.script == script) text.language = language;
     }
@@ -92,7 +92,8 @@ bool zqFindDocLanguage::Process(zqCSO* document) {
         !isNamed && record != nullptr ? record->m_unicode.Get() : zqTmpStr<wchar_t>();
     texts.push_back({paragraph, std::string(View(language)), record != nullptr ? record->m_lineCount : 1,
                      ScriptOf(View(text)), paragraph->m_ocId == 0 && (isNamed || MayTellLanguage(text))});
-    (texts.back().script == zqScript::kLatin ? withoutLanguage : inOtherLetters).append(View(text)) += L' ';
+    (texts.back().script == zqWritingSystem::kLatin ? withoutLanguage : inOtherLetters).append(View(text)) +=
+        L' ';
   }
   zqTmpStr<char>& named = m_session->m_doc.m_language;
   NameShortTexts(texts, inOtherLetters, View(named));

@@ -32,8 +32,8 @@ csoLanguage LanguageOf(const zqTmpStr<char>& code) {
 }  // namespace
 
 bool MayTellLanguage(const zqTmpStr<wchar_t>& text) {
-  if (const zqScript script = ScriptOf(View(text)); script != zqScript::kLatin)
-    return script != zqScript::kNone;
+  if (const zqWritingSystem script = ScriptOf(View(text)); script != zqWritingSystem::kLatin)
+    return script != zqWritingSystem::kNone;
   int32_t letters = 0;
   return std::ranges::any_of(View(text), [&letters](wchar_t c) {
     return (letters = IsLetter(c) ? letters + 1 : 0) == kShortestWord;
@@ -53,20 +53,20 @@ bool zqLanguageKS::Initialize(zqCSO*) {
   m_preferred = m_session != nullptr ? LanguageOf(m_session->m_doc.m_language) : csoNoLanguage;
   if (m_preferred == csoNoLanguage) m_preferred = m_earlierLanguage;
   m_isChineseExpected = m_session != nullptr && m_session->m_doc.m_language.length() > 0 &&
-                        IsWrittenIn(View(m_session->m_doc.m_language), zqScript::kChinese);
+                        IsWrittenIn(View(m_session->m_doc.m_language), zqWritingSystem::kChinese);
   return true;
 }
 
 bool zqLanguageKS::Process(zqCSO* object) {
   auto& paragraph = *static_cast<zqContainer*>(object);
   const zqTmpStr<wchar_t> text = WideTextOf(paragraph);
-  const zqScript script = ScriptOf(View(text));
+  const zqWritingSystem script = ScriptOf(View(text));
   std::string_view code = IsOfOneLanguage(script) ? LanguageOfScript(script) : "";
-  if (script == zqScript::kLatin) code = zqSpellInf::LanguageCode(LanguageOfDictionary(paragraph));
+  if (script == zqWritingSystem::kLatin) code = zqSpellInf::LanguageCode(LanguageOfDictionary(paragraph));
   // No Japanese sentence does without kana.
-  if (script == zqScript::kChinese && text.length() > kLongestTitle && !m_isChineseExpected)
+  if (script == zqWritingSystem::kChinese && text.length() > kLongestTitle && !m_isChineseExpected)
     code = LanguageOfScript(script);
-  if (script == zqScript::kCyrillic) code = LanguageOfAlphabet(View(text));
+  if (script == zqWritingSystem::kCyrillic) code = LanguageOfAlphabet(View(text));
   if (code.empty()) code = LanguageOfCommonWords(View(text));
   if (!code.empty()) paragraph.SetLangStr(code.data(), true);
   return true;
