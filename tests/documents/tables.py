@@ -493,6 +493,13 @@ MADE = {
          "".join(text(82, 123 + 40 * row, f"{8 + row}") for row in range(9)) + "".join(
              text(106 + 80 * col, 110, day) for col, day in enumerate(["Monday", "Tuesday", "Wednesday", "Thursday", "Friday"]))],
         [["HHHHH"] + ["DDDDD"] * 7], "MathsChoirHistoryChemistryBiologySwimmingMeeting"),
+    # What a lesson is called stands in larger type between who gives it and where.
+    "lessons_of_three_lines": (
+        [rules(XS, [100 + 50 * row for row in range(8)]) + "".join(
+            text(x + 6, 100 + 50 * row + y, word).replace("/F 10", f"/F {size}")
+            for row in range(7) for x, words in zip(XS, [(f"{row + 1}", f"{8 + row}:00", f"{8 + row}:50"), ("Marta", "History", "Room 2"),
+                                                          ("Lucas", "English", "Room 4"), ("Kelly", "Biology", "Garden")])
+            for y, size, word in zip((14, 28, 42), (12, 7, 7) if x == XS[0] else (7, 12, 7), words))], [["DDDD"] * 7], "MartaHistoryRoom2LucasEnglishRoom4"),
     "drawn_signs": (
         [prose(72, 3) + "".join(text(x, 120, word) for x, word in zip([72, 190, 260], ["Dish", "Milk", "Eggs"])) + "".join(
             text(72, 138 + 18 * row, dish) + "".join(TICK.format(x, 654 - 18 * row) if (row + x) % 3 else DASH.format(x, 657 - 18 * row)

@@ -153,6 +153,13 @@ bool SaysMoreThanNames(zqTextPieces text) {
   return 2 * std::ranges::count_if(text, saysMore) > std::ssize(text);
 }
 
+bool LookAlike(const zqCSO& a, const zqCSO& b) {
+  constexpr float kSameSize = 0.5f;  // points
+  const zqTextRun *const first = FirstRunOf(a), *const other = FirstRunOf(b);
+  return first != nullptr && other != nullptr && first->m_fontIndex == other->m_fontIndex &&
+         std::abs(first->m_hSize - other->m_hSize) < kSameSize;
+}
+
 bool HasTitleOfItsOwn(zqTextPieces text) {
   if (text.size() < 2 || EndsWithStop(View(Trimmed(WideTextOf(*text.front()))))) return false;
   const zqTextRun *const title = FirstRunOf(*text.front()), *const last = FirstRunOf(*text.back());

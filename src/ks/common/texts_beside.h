@@ -21,6 +21,8 @@ bool IsRunningText(zqTextPieces text);
 /// Whether most lines say something by themselves, or where somebody is reached. Where they are single words,
 /// as the days of opening hours, what stands beside each belongs to it.
 bool SaysMoreThanNames(zqTextPieces text);
+/// Whether two texts begin in the same type.
+bool LookAlike(const zqCSO& a, const zqCSO& b);
 /// Whether its first line is a title, in bold or larger letters than its last one.
 bool HasTitleOfItsOwn(zqTextPieces text);
 /// Whether it is running text below a title of its own.

@@ -148,13 +148,6 @@ bool AreColumnsOfTable(const std::vector<Objects>& parts) {
 
 }  // namespace
 
-bool LookAlike(const zqCSO& a, const zqCSO& b) {
-  constexpr float kSameSize = 0.5f;  // points
-  const zqTextRun *const first = FirstRunOf(a), *const other = FirstRunOf(b);
-  return first != nullptr && other != nullptr && first->m_fontIndex == other->m_fontIndex &&
-         std::abs(first->m_hSize - other->m_hSize) < kSameSize;
-}
-
 bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   const std::vector<zqRect> pictures = PicturesOf(blocks, frame);
   if (pictures.size() < 2) return true;

@@ -7,9 +7,6 @@
 /// alone is a text of its own. False when there is no memory left.
 bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
 
-/// Whether two texts begin in the same type.
-bool LookAlike(const zqCSO& a, const zqCSO& b);
-
 /// Whether a text stands directly below a picture.
 bool IsBelowPicture(const zqCSO& text, const zqCSO& picture, const zqOrderFrame& frame);
 

@@ -30,5 +30,5 @@ bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int3
 /// They are read so: rows of their own come one after the other, and so do their lines. Values may stand
 /// below each other in one cell all the same.
 bool AreWrittenByCells(std::span<const std::vector<zqTextLine*>> cells);
-/// Whether most lines of a cell go on in the next one.
+/// Whether most lines of a cell go on in the next one, or belong together as each has a type of its own.
 bool HoldsWrappedText(const std::vector<zqCSO*>& texts, const zqRect& cell);

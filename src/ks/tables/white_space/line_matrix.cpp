@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/line_matrix.h"
 
 #include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/centred_rows.h"
@@ -69,10 +70,8 @@ zqWSTText::zqWSTText(zqTextLine& line)
     : line(&line), rect(PlaceOf(line)), record(line.Record()), text(View(record->text)) {}
 
 bool LookAlike(const zqWSTText& a, const zqWSTText& b) {
-  constexpr float kSameSize = 0.5f;  // points
-  const zqTextRun *const one = FirstRunOf(*a.line), *const other = FirstRunOf(*b.line);
-  return one != nullptr && other != nullptr && one->m_fontIndex == other->m_fontIndex &&
-         std::abs(one->m_vSize - other->m_vSize) < kSameSize && one->m_fillColor == other->m_fillColor;
+  return ::LookAlike(*a.line, *b.line) &&
+         FirstRunOf(*a.line)->m_fillColor == FirstRunOf(*b.line)->m_fillColor;
 }
 
 zqLineMatrix CollectTextLines(std::span<zqTextLine* const> lines) {
