@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <span>
+#include <utility>
+#include <vector>
 
 #include "foundation/rect_index.h"
 #include "ks/common/directions.h"
@@ -59,6 +62,23 @@ int16_t AddPartRegion(zqRegionPage& page, zqTxtLnSelector& selector, zqRegCandid
   return page.status;
 }
 
+/// The two small pages that are printed on one sheet, each through a clip of its own; else the area itself,
+/// also where they are no more than two columns.
+std::vector<zqRect> PagesIn(const zqRegionPage& page, const zqRect& area) {
+  if (page.pageSeparators.size() < 2) return {area};
+  std::map<uint32_t, zqRect> pages;  // by clip
+  for (const zqTxtLn& line : page.lines) {
+    const zqCSO* const run = line.cso->FirstDescendentOfType(zqTypeTextRun);
+    pages[run != nullptr ? run->m_clipIndex : 0].Enclose(line.cso->m_visRect);
+  }
+  if (pages.size() != 2 || page.pageRect.Width() <= page.pageRect.Height()) return {area};
+  zqRect first = pages.begin()->second, second = pages.rbegin()->second;
+  if (second.left < first.left) std::swap(first, second);
+  const int32_t fold = page.pageRect.Center().x;
+  if (first.right > fold || second.left < fold) return {area};
+  return {{area.top, area.bottom, area.left, fold}, {area.top, area.bottom, fold, area.right}};
+}
+
 /// Only the first candidate of upright text is cut.
 int16_t CutAtPagewideElems(zqRegionPage& page) {
   for (zqRegCandidate& candidate : zqEnabledCandidates(page.complexList.get())) {
@@ -104,8 +124,11 @@ int16_t InitializeComplexList(zqRegionPage& page) {
     if (first->orientation >= zqOrientOther) selector.orientation = -1;
     if (first->writingMode >= zqWriteHorz) selector.writingMode = -1;
     selector.skipRegionLines = true;
-    zqRegCandidate* candidate;
-    if (AddPartRegion(page, selector, &candidate) != zqStatusOK || candidate == nullptr) return page.status;
+    for (const zqRect& sheet : PagesIn(page, selector.rectToCheck)) {
+      selector.rectToCheck = sheet;
+      zqRegCandidate* candidate;
+      if (AddPartRegion(page, selector, &candidate) != zqStatusOK || candidate == nullptr) return page.status;
+    }
   } else if (n > 1 && InitSeveralParts(page) != zqStatusOK) {
     return page.status;
   }
