@@ -91,17 +91,6 @@ bool IsStroke(const zqRegionPage& page, const zqGraphicElem& part) {
          });
 }
 
-/// Whether a slanted line begins or ends at the label, as those of a tree do. Rules may part texts.
-bool LeadsTo(const zqGraphicElem& element, const Label& label) {
-  const zqRect reach = Inflated(label.rect, label.size / 2);
-  const auto ends = [&](const zqGraphicElem* part) {
-    if (!part->cso->IsOfType(zqTypeGraphicLine)) return false;
-    const auto& line = static_cast<const zqGraphicLine&>(*part->cso);
-    return reach.IsPointIn(line.m_start) || reach.IsPointIn(line.m_end);
-  };
-  return ends(&element) || std::ranges::any_of(element.components, ends);
-}
-
 /// No turn among all that is painted, to be widened.
 const zqSegm kNever(INT32_MAX, INT32_MIN);
 
@@ -314,7 +303,9 @@ class Drawing {
 
   /// Where a line ends at a word and others begin, they are of one diagram.
   void AddWhatLeadsOn(const Label& label) {
-    const auto leads = [&](const zqGraphicElem* part) { return LeadsTo(*part, label); };
+    const auto leads = [&](const zqGraphicElem* part) {
+      return LeadsToText(*part, label.rect, label.size / 2);
+    };
     if (std::ranges::none_of(m_parts, leads)) return;
     for (zqGraphicElem* other : m_index.Near(Inflated(label.rect, label.size)))
       if (MayBeIn(*other) && leads(other)) Add(*other);

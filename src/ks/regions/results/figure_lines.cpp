@@ -106,6 +106,15 @@ bool IsFilledByText(const zqRegionPage& page, const zqRect& picture) {
   return 2 * high >= picture.Height();
 }
 
+bool LeadsToText(const zqGraphicElem& figure, const zqRect& text, int32_t near) {
+  const auto ends = [reach = Inflated(text, near)](const zqGraphicElem* part) {
+    if (!part->cso->IsOfType(zqTypeGraphicLine)) return false;
+    const auto& line = static_cast<const zqGraphicLine&>(*part->cso);
+    return reach.IsPointIn(line.m_start) || reach.IsPointIn(line.m_end);
+  };
+  return ends(&figure) || std::ranges::any_of(figure.components, ends);
+}
+
 zqRect DrawnPartOf(const zqGraphicElem& figure) {
   zqRect drawn = figure.cso->m_visRect;
   for (const zqGraphicElem* component : figure.components) drawn.Enclose(component->cso->m_visRect);

@@ -170,13 +170,7 @@ class Parts {
 
   /// Whether the text is a label by its place: round a drawing, or where a slanted line begins or ends.
   bool IsLabel(const Paragraph& p) const {
-    if (m_figure.hasLabels) return true;
-    const zqRect reach = Inflated(p.rect, p.lines.front()->fontHeight);
-    return std::ranges::any_of(m_parts, [&](const zqGraphicElem* part) {
-      if (!part->cso->IsOfType(zqTypeGraphicLine)) return false;
-      const auto& line = static_cast<const zqGraphicLine&>(*part->cso);
-      return reach.IsPointIn(line.m_start) || reach.IsPointIn(line.m_end);
-    });
+    return m_figure.hasLabels || LeadsToText(m_figure, p.rect, p.lines.front()->fontHeight);
   }
 
   /// Whether the text stands on the step of a flow chart.
