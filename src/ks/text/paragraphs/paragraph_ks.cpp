@@ -7,6 +7,7 @@
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "ks/common/contacts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -23,9 +24,11 @@
 namespace {
 
 /// The first word of what could be an item, such as "54.4" or "-", without text that stands right behind a
-/// number, as in "1.Stretch"; else nothing.
+/// number, as in "1.Stretch"; else nothing, also for the telephone number "05.56.31.32.33."
 std::string LabelOf(zqTextLine& line) {
   if (!zqKS::CheckListItem(&line, false)) return {};
+  const zqTmpStr<wchar_t> wide = Trimmed(WideTextOf(line));
+  if (HasTelephoneNumber(View(wide).substr(0, View(wide).find(L' ')))) return {};
   const zqTmpStr<char> text = Trimmed(NarrowTextOf(line));
   const std::string_view word = View(text).substr(0, IsPointer(text[0]) ? 1 : View(text).find(' '));
   const size_t sign = word.find_first_not_of("0123456789");
