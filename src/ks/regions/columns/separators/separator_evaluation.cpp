@@ -1,12 +1,13 @@
 #include "ks/regions/columns/separators/separator_evaluation.h"
 
+#include <algorithm>
 #include <array>
 #include <map>
+#include <span>
 #include <utility>
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
-#include "ks/common/texts_beside.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/columns/separators/profile_separators.h"
 #include "ks/regions/columns/separators/separator_evidence.h"
@@ -23,23 +24,42 @@ using Separators = std::vector<zqColSepar>;
 
 constexpr int32_t kFairAgreement = 50;  // percent
 
-/// Whether the text on each side of a separator was written as a whole.
-bool AreSidesWrittenInTurn(const zqRegionPage& page, const zqColSepar& separator, const zqRect& area) {
+/// The text lines of the page in the order in which they were written.
+std::vector<int32_t> LinesAsWritten(const zqRegionPage& page) {
+  std::vector<int32_t> lines;
+  for (int32_t i = 0; i < page.LineCount(); ++i)
+    if (page.lines[static_cast<size_t>(i)].IsTxtLine()) lines.push_back(i);
+  std::ranges::stable_sort(lines, {},
+                           [&](int32_t i) { return page.lines[static_cast<size_t>(i)].cso->m_serial; });
+  return lines;
+}
+
+/// Whether the text on each side of a separator was written as a whole, or one side between two parts of the
+/// other. The rows of a table tell after a few lines that it was not.
+bool AreSidesWrittenInTurn(const zqRegionPage& page, std::span<const int32_t> lines,
+                           const zqColSepar& separator, const zqRect& area) {
   constexpr int32_t kOnItsSide = 95;  // percent of a line
+  constexpr int kMostTurns = 3;
   const zqAxes axes{separator.vertical};
-  const auto linesIn = [&](const zqSegm& side) {
-    zqTxtLnSelector selector;
-    selector.rectToCheck = axes.Rect(side, Common(axes.Flow(area), separator.extent));
-    selector.checkMode = kOnItsSide;
-    std::vector<zqTextLine*> lines;
-    for (int32_t i = 0; selector.rectToCheck.IsValid() && i < page.LineCount(); ++i)
-      if (SelectTextlineFromArray(page, i, selector) && page.lines[static_cast<size_t>(i)].IsTxtLine())
-        lines.push_back(static_cast<zqTextLine*>(page.lines[static_cast<size_t>(i)].cso));
-    return lines;
-  };
-  const std::array sides{linesIn({axes.Column(area).start, separator.position.start}),
-                         linesIn({separator.position.end, axes.Column(area).end})};
-  return !sides[0].empty() && !sides[1].empty() && AreWrittenInTurn(sides);
+  std::array<zqTxtLnSelector, 2> sides;
+  sides[0].rectToCheck = axes.Rect({axes.Column(area).start, separator.position.start},
+                                   Common(axes.Flow(area), separator.extent));
+  sides[1].rectToCheck =
+      axes.Rect({separator.position.end, axes.Column(area).end}, Common(axes.Flow(area), separator.extent));
+  for (zqTxtLnSelector& side : sides) {
+    if (!side.rectToCheck.IsValid()) return false;
+    side.checkMode = kOnItsSide;
+  }
+  int turns = 0;
+  const zqTxtLnSelector* last = nullptr;
+  for (const int32_t i : lines) {
+    const auto* const side = std::ranges::find_if(
+        sides, [&](const zqTxtLnSelector& selector) { return SelectTextlineFromArray(page, i, selector); });
+    if (side == sides.end() || side == last) continue;
+    last = side;
+    if (++turns > kMostTurns) return false;
+  }
+  return turns > 1;
 }
 
 /// How far to follow flows that confirm only some separators: far when the columns between these alone are
@@ -214,8 +234,9 @@ int32_t EvaluateMinBasedSepars(zqRegionPage& page, const zqHistogram& profile, S
   if (page.flowList->GetCount() >= 2) {
     AskFlows(page, separators, candidate, area);
   } else {
+    const std::vector<int32_t> lines = LinesAsWritten(page);
     for (zqColSepar& s : separators) {
-      if (s.confidence > zqColSepar::kNegligible && AreSidesWrittenInTurn(page, s, area))
+      if (s.confidence > zqColSepar::kNegligible && AreSidesWrittenInTurn(page, lines, s, area))
         s.flowAgreement = kFairAgreement;
     }
   }
