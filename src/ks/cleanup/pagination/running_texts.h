@@ -24,8 +24,8 @@
 ///
 /// Everything else is text, though it recurs or counts on: titles set like others that the pages have, copies
 /// of one letter, years above budgets, the last rows of tables. What only running heads say is heard where it
-/// stands first, if the document or a chapter begins there; else, as what only feet say, behind the text
-/// (running_names.cpp).
+/// stands first, if the document, a letter or a chapter begins there; else, as what only feet say, behind the
+/// text (running_names.cpp).
 ///
 /// A page by itself does not know what recurs. So it keeps what may be decoration in a paragraph of its own;
 /// a rule that takes text out of the page at once must be sure of it.
