@@ -294,15 +294,19 @@ void DoProtoTypeRows(PartialTable& table) {
   }
 }
 
-/// Whether a sentence of the column goes on below a gap between its lines.
+/// Whether a sentence of the column goes on below a gap between its lines, the upper one having no room for
+/// more.
 bool GoesOnBelow(const zqLineMatrix& matrix, const zqRect& column, const zqSegm& gap) {
   const zqWSTText *above = nullptr, *below = nullptr;
+  int32_t end = 0;
   for (const zqWSTText* line : LinesIn(matrix, column)) {
+    end = std::max(end, line->rect.right);
     if (line->rect.bottom <= gap.start) above = line;
     if (line->rect.top >= gap.end && below == nullptr) below = line;
   }
   return above != nullptr && below != nullptr &&
-         GoesOnWithSmallLetter(View(WideTextOf(*above->line)), View(WideTextOf(*below->line)));
+         GoesOnWithSmallLetter(View(WideTextOf(*above->line)), View(WideTextOf(*below->line))) &&
+         !EndsEarly(*above->line, *below->line, end);
 }
 
 /// Whether a cell that spans rows has a line of text level with each of them, or with each group that the
@@ -335,6 +339,20 @@ bool NamesEach(const PartialTable& table, const zqRect& cell, int32_t row, int32
   return true;
 }
 
+/// Whether a rule, as short as they are, parts a number from the sum below it.
+bool IsAboveSum(const PartialTable& table, const zqBeam& rule) {
+  const zqWSTText *above = nullptr, *below = nullptr;
+  for (const zqWSTText* text :
+       LinesIn(table.text.matrix, {table.place.top, table.place.bottom, rule.rect.left, rule.rect.right})) {
+    if (text->rect.bottom <= rule.rect.bottom) above = text;
+    if (text->rect.top >= rule.rect.top && below == nullptr) below = text;
+  }
+  const auto isValue = [](const zqWSTText* text) {
+    return text != nullptr && KindOf(text->text, false) == zqTextKind::kValue;
+  };
+  return isValue(above) && isValue(below);
+}
+
 /// Leads the drawn rules that begin after the first column on through it, where they meet a gap between its
 /// texts; but not through a cell that belongs to all of its rows.
 void DoHangingHorzBeams(PartialTable& table) {
@@ -363,8 +381,11 @@ void DoHangingHorzBeams(PartialTable& table) {
       continue;
     for (zqBeam* beam : table.page.rules.Within(table.place, reach, true))
       if (!(beam->type & zqBeamVirtual) && beam->rect.left >= firstColumn.right && !isBesideSpan(*beam) &&
-          !table.InHeader(beam->rect))
+          !table.InHeader(beam->rect)) {
+        if (IsAboveSum(table, *beam))
+          beam->type = zqBeamBuilt;  // or it gives way to the lines that were added
         beam->rect.left = table.place.left;
+      }
   }
 }
 
