@@ -364,7 +364,8 @@ class DocContent {
 
   /// What may still be spent on the page that was begun last. When nothing is left, it cannot be read.
   Effort effort{Effort::kPage};
-  /// And on what the page can do without: telling its colours, and looking into forms.
+  /// And on what the page can do without: telling its colours, and looking into forms. When that is spent,
+  /// the rest of the document is read as before.
   Effort extras{Effort::kPage / 4};
   void beginPage(QPDFObjectHandle contents);
 

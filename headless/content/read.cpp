@@ -53,7 +53,7 @@ class Reader {
   Reader(HostDoc doc, QPDFObjectHandle page, QPDFObjectHandle resources, std::string_view data)
       : doc_(doc),
         shared_(DocContent::of(doc)),
-        effort_(&shared_.effort),
+        effort_(page.isInitialized() ? &shared_.effort : &shared_.extras),
         lexer_(data),
         page_(page),
         resources_(resources) {
@@ -958,7 +958,7 @@ Ref<HostContentRec> readContent(HostDoc doc, QPDFObjectHandle contents, QPDFObje
   const QPDFObjectHandle page = shared.pageWith(contents);
   if (page.isInitialized())
     shared.beginPage(contents);
-  else if (!shared.effort.spend(1))
+  else if (!shared.extras.spend(1))  // a form that somebody looks into
     failTooMuch();
   std::string data;
   const auto append = [&](const QPDFObjectHandle& stream) {

@@ -48,6 +48,15 @@ def drawn_forms(count, used, data):
                *[stream(data, FORM + "8 0 R/Group<</S/Transparency>>")] * count, resources=f"/XObject<<{names}>>")
 
 
+def hatched_bars(count):
+    """Forms that all draw one form full of squares, above the number of the page."""
+    form = "/Type/XObject/Subtype/Form/BBox[0 0 20 10]/Resources"
+    return pdf("".join(f"q 1 0 0 1 10 {20 + 10 * i} cm /B{i} Do Q " for i in range(count)) + "BT /F1 8 Tf 145 4 Td (Page 2) Tj ET",
+               stream("".join(f"{i % 20} {i // 20 % 10} .5 .5 re f " for i in range(20000)), f"{form}<<>>"),
+               *[stream("/P Do", f"{form}<</XObject<</P 8 0 R>>>>")] * count,
+               resources=f"/XObject<<{''.join(f'/B{i} {9 + i} 0 R' for i in range(count))}>>")
+
+
 WHOLE = "", 0
 PAGE_LEFT = "but page 2 was left without tags", 3
 CASES = {  # the file, what is said of it, and the exit code
@@ -58,6 +67,7 @@ CASES = {  # the file, what is said of it, and the exit code
             "/Widths[1000 1000 1000]/Resources<<>>>>", fonts="/F2 9 0 R"), *WHOLE),
     "colours by a long program": (ink("{" + "dup pop " * 500000 + "}", "/FunctionType 4/Domain[0 1]/Range[0 1]"), *WHOLE),
     "forms that could draw each other": (drawn_forms(800, 2, "0 0 1 1 re f"), *WHOLE),
+    "bars with one hatching": (hatched_bars(16), *WHOLE),
     "states with many entries": (
         pdf("/G gs 0 0 5 5 re f " * 20000, f"<<{''.join(f'/K{i} {i}' for i in range(20000))}>>",
             resources="/ExtGState<</G 8 0 R>>"), *PAGE_LEFT),
