@@ -6,58 +6,17 @@
 #include <utility>
 
 #include "foundation/list_labels.h"
-#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/text_parts.h"
 #include "model/container.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
 namespace {
-
-/// The first and the last line of a text, which a picture may be drawn over; null in all else.
-struct Ends {
-  Ends(const zqCSO& block, const zqOrderFrame& frame) {
-    if (!block.IsOfType(zqTypeRegion)) return;
-    for (zqCSO* kid : zqKids(block, zqTypeTextLine)) {
-      auto* const line = static_cast<zqTextLine*>(kid);
-      const zqRect own = frame.AsRead(line->m_visRect);
-      place.Enclose(own);
-      if (first == nullptr || own.top < frame.AsRead(first->m_visRect).top) first = line;
-      if (last == nullptr || own.bottom > frame.AsRead(last->m_visRect).bottom) last = line;
-    }
-  }
-
-  bool GoesOnIn(const Ends& other) const { return IsSentenceCut(*last, *other.first); }
-  bool GoesOnRightBelow(const Ends& other) const {
-    return StandsBelow(*last, *other.first) && GoesOnIn(other);
-  }
-
-  zqRect place;
-  zqTextLine *first = nullptr, *last = nullptr;
-};
-
-/// The text in which the sentence or title at the end of another one goes on right below, though something
-/// beside it was to be read first, such as a code with its label. The other one itself when there is none.
-size_t RestBelow(const std::vector<zqCSO*>& order, size_t text, const zqOrderFrame& frame) {
-  constexpr size_t kMostBetween = 8;
-  constexpr int kFewestWords = 4;  // others may name what stands beside them
-  const Ends before(*order[text], frame);
-  if (before.last == nullptr || CountWords(View(WideTextOf(*before.last))) < kFewestWords) return text;
-  zqRect between;
-  for (size_t i = text + 1; i < order.size() && i - text <= kMostBetween + 1; ++i) {
-    const Ends next(*order[i], frame);
-    if (next.first == nullptr) continue;
-    if (StandsBelow(*before.last, *next.first))
-      return before.GoesOnIn(next) && !segm::Overlap(between.XProj(), next.place.XProj()) ? i : text;
-    if (next.place.top < before.place.bottom) return text;  // it stands beside the other one, too
-    between.Enclose(next.place);
-  }
-  return text;
-}
 
 /// The list at the end of a text, by the number of its last item. That may be a line of its own.
 class CountedList {
@@ -112,11 +71,14 @@ class CountedList {
 
 /// Where a text goes round a box: the lines below the box that end the paragraph beside it, and the items
 /// with which its list goes on.
-std::vector<zqCSO*> RestRoundBox(const zqCSO& text, const zqCSO& box, const zqCSO& below,
-                                 const zqOrderFrame& frame) {
-  const Ends before(text, frame), aside(box, frame), next(below, frame);
+std::vector<zqCSO*> RestRoundBox(zqCSO& text, zqCSO& box, zqCSO& below, const zqOrderFrame& frame) {
+  const auto whole = [&](zqCSO& block) { return TextPart(block, LinesFromTop(block, frame), frame); };
+  const TextPart before = whole(text), aside = whole(box), next = whole(below);
+  const auto goesOnRightBelow = [&](const TextPart& part) {
+    return StandsBelow(*part.last, *next.first) && part.GoesOnIn(next);
+  };
   if (before.last == nullptr || aside.last == nullptr || next.first == nullptr || before.GoesOnIn(aside) ||
-      aside.GoesOnRightBelow(next) || !segm::Overlap(aside.place.YProj(), before.place.YProj()) ||
+      goesOnRightBelow(aside) || !segm::Overlap(aside.place.YProj(), before.place.YProj()) ||
       !segm::Overlap(aside.place.XProj(), next.place.XProj()) ||
       segm::Overlap(aside.place.XProj(), frame.AsRead(before.last->m_visRect).XProj()))
     return {};
@@ -126,7 +88,7 @@ std::vector<zqCSO*> RestRoundBox(const zqCSO& text, const zqCSO& box, const zqCS
     return !StandsBelow(line, other) || (EndsEarly(line, other) && !IsSentenceCut(line, other));
   };
   size_t end = 0;
-  if (before.GoesOnRightBelow(next)) {
+  if (goesOnRightBelow(before)) {
     const auto last = std::ranges::adjacent_find(lines, ends);
     end = last == lines.end() ? lines.size() : static_cast<size_t>(last - lines.begin()) + 1;
   }
@@ -160,11 +122,7 @@ bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
          GoesOnWithSmallLetter(View(Trimmed(WideTextOf(line))), View(Trimmed(WideTextOf(next))));
 }
 
-void KeepSentencesWhole(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
-  for (size_t i = 0; i + 2 < order.size(); ++i) {
-    const size_t rest = RestBelow(order, i, frame);
-    if (rest > i + 1) std::rotate(&order[i + 1], &order[rest], &order[rest] + 1);
-  }
+void ReadRoundBoxes(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
   for (size_t i = 0; i + 2 < order.size();) {
     if (!GoesRoundBox(order, i, frame)) ++i;
   }

@@ -31,7 +31,6 @@ class Divider {
   Parts Divide(const Part& blocks) const {
     for (const zqOrderElem& headline : blocks) {
       if (!IsShort(headline)) continue;
-      if (IsCentredTitle(headline, blocks)) return ReadFirst(headline, blocks);
       if (!SpansColumns(headline, blocks)) continue;
       Parts parts = DivideAt(headline, blocks);
       if (parts.size() > 1) return parts;
@@ -51,31 +50,6 @@ class Divider {
   /// Longer text in smaller type.
   static bool IsColumnOf(const zqOrderElem& headline, const zqOrderElem& block) {
     return block.column >= 0 && !IsShort(block) && block.fontHeight < headline.fontHeight;
-  }
-
-  /// Whether it stands above all, and columns begin below it on both its sides: it is no wider than the
-  /// middle one of three.
-  bool IsCentredTitle(const zqOrderElem& title, const Part& blocks) const {
-    const zqRect own = At(title);
-    bool before = false, after = false;
-    for (const zqOrderElem& block : blocks) {
-      const zqRect rect = At(block);
-      if (&block == &title) continue;
-      if (rect.top < own.bottom) return false;
-      before |= IsColumnOf(title, block) && rect.right < own.left;
-      after |= IsColumnOf(title, block) && rect.left > own.right;
-    }
-    return before && after;
-  }
-
-  Parts ReadFirst(const zqOrderElem& title, const Part& blocks) const {
-    Part rest;
-    for (const zqOrderElem& block : blocks) {
-      if (&block != &title) rest.push_back(block);
-    }
-    Parts parts{{title}};
-    Append(parts, Divide(rest));
-    return parts;
   }
 
   /// Whether two columns stand below it, each of them partly under it.
@@ -327,50 +301,6 @@ Parts DivideText(const Part& blocks, const std::vector<zqRect>& rules, const zqO
   return parts;
 }
 
-/// Blocks of one column from the top down, each by itself if nothing stands beside it.
-Parts StackOf(Part column, const zqOrderFrame& frame) {
-  std::ranges::stable_sort(column, {},
-                           [&](const zqOrderElem& block) { return frame.AsRead(block.rect).top; });
-  Parts stack;
-  int32_t end = 0;
-  for (const zqOrderElem& block : column) {
-    const zqSegm height = frame.AsRead(block.rect).YProj();
-    if (stack.empty() || segm::Middle(height) >= end) stack.emplace_back();
-    end = stack.back().empty() ? height.end : std::max(end, height.end);
-    stack.back().push_back(block);
-  }
-  return stack;
-}
-
-/// Columns of tables, as on a reference card, each to its end. One part when there are none: where white runs
-/// across several columns, these may be rows.
-Parts DivideColumnsOfTables(const Part& blocks, const zqOrderFrame& frame) {
-  const auto isTable = [](const zqOrderElem& block) { return block.type == zqTypeTable; };
-  Parts rows = SplitAtWhite(blocks, frame, false), foot;
-  const auto isOnly = [&](const Part& row, int32_t zone) {
-    return std::ranges::all_of(
-        row, [&](const zqOrderElem& block) { return block.zone == zone && block.type == zqTypeRegion; });
-  };
-  Parts parts;
-  for (; !rows.empty() && isOnly(rows.front(), zqZoneHeader); rows.erase(rows.begin()))
-    parts.push_back(rows.front());
-  for (; !rows.empty() && isOnly(rows.back(), zqZoneFooter); rows.pop_back())
-    foot.insert(foot.begin(), rows.back());
-  Part text;
-  for (const Part& row : rows) text.insert(text.end(), row.begin(), row.end());
-  const Parts columns = SplitAtWhite(text, frame, true);
-  const auto isStack = [](const Part& column) { return column.size() > 1; };
-  const auto hasTables = [&](const Part& column) { return std::ranges::count_if(column, isTable) > 1; };
-  if (columns.size() < 2 || !std::ranges::all_of(columns, isStack) ||
-      std::ranges::none_of(columns, hasTables))
-    return {blocks};
-  const auto isInSeveral = [&](const Part& row) { return SplitAtWhite(row, frame, true).size() > 1; };
-  if (std::ranges::count_if(rows, isInSeveral) > 1) return {blocks};
-  for (const Part& column : columns) Append(parts, StackOf(column, frame));
-  Append(parts, std::move(foot));
-  return parts;
-}
-
 /// Lines of a region with white on both sides, all the way down.
 struct Strip {
   zqRect rect;
@@ -396,46 +326,6 @@ std::vector<Strip> StripsOf(const zqCSO& region, const zqOrderFrame& frame) {
     strip.lines.push_back(line);
   }
   return strips;
-}
-
-using TextLines = std::vector<zqCSO*>;
-
-/// The lines of each strip, parted where a table stands between them.
-std::vector<TextLines> TextsBetween(const std::vector<zqRect>& tables, const std::vector<Strip>& strips,
-                                    const zqOrderFrame& frame) {
-  std::vector<TextLines> texts;
-  for (const Strip& strip : strips) {
-    TextLines lines = strip.lines;
-    std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
-    const zqCSO* above = nullptr;
-    for (zqCSO* line : lines) {
-      // The letters of a title may reach into its table.
-      const auto isBetween = [&](const zqRect& table) {
-        const zqSegm gap(frame.AsRead(above->m_visRect).Center().y, frame.AsRead(line->m_visRect).Center().y);
-        return segm::Overlap(table.XProj(), strip.rect.XProj()) && segm::Overlap(table.YProj(), gap);
-      };
-      if (above == nullptr || std::ranges::any_of(tables, isBetween)) texts.emplace_back();
-      texts.back().push_back(line);
-      above = line;
-    }
-  }
-  return texts;
-}
-
-/// Whether a few lines stand right above a table, and other strips beside it.
-bool IsTitleInColumn(const TextLines& text, const std::vector<zqRect>& tables,
-                     const std::vector<Strip>& strips, const zqOrderFrame& frame) {
-  constexpr size_t kMostLines = 3;
-  constexpr int32_t kInside = 90;  // percent
-  const zqRect last = frame.AsRead(text.back()->m_visRect);
-  return text.size() <= kMostLines && std::ranges::any_of(tables, [&](const zqRect& table) {
-           const auto isBeside = [&](const Strip& strip) {
-             return !segm::Overlap(strip.rect.XProj(), table.XProj()) &&
-                    table.YProj().IsValInside(strip.rect.Center().y);
-           };
-           return table.XProj().Contains(last.XProj(), kInside) && last.Center().y < table.top &&
-                  table.top - last.bottom < last.Height() && std::ranges::any_of(strips, isBeside);
-         });
 }
 
 }  // namespace
@@ -481,43 +371,11 @@ bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) 
   return true;
 }
 
-bool PartTitlesOfTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
-  for (size_t i = 0, count = blocks.size(); i < count; ++i) {
-    if (!IsOwnText(*blocks[i].object)) continue;
-    Part within;  // tables that the region holds are no blocks yet
-    for (zqCSO* table : zqKids(*blocks[i].object, zqTypeTable)) {
-      zqOrderElem& element = within.emplace_back(blocks[i]);
-      element.object = table;
-      element.type = zqTypeTable;
-      element.rect = table->m_visRect;
-      element.lineCount = 0;
-    }
-    std::vector<zqRect> tables;
-    for (const Part* part : {&blocks, &within})
-      for (const zqOrderElem& block : *part)
-        if (block.type == zqTypeTable && RectsOverlap(block.rect, blocks[i].rect))
-          tables.push_back(frame.AsRead(block.rect));
-    if (tables.empty()) continue;
-    const std::vector<Strip> strips = StripsOf(*blocks[i].object, frame);
-    const std::vector<TextLines> texts = TextsBetween(tables, strips, frame);
-    if (std::ranges::none_of(
-            texts, [&](const TextLines& text) { return IsTitleInColumn(text, tables, strips, frame); }))
-      continue;
-    for (size_t k = 1; k < texts.size(); ++k)
-      if (!LiftOut(blocks, i, texts[k])) return false;
-    PlaceRound(blocks[i], texts.front());
-    blocks.insert(blocks.end(), within.begin(), within.end());
-  }
-  return true;
-}
-
 std::vector<std::vector<zqOrderElem>> DivideIntoParts(const std::vector<zqOrderElem>& blocks,
                                                       const std::vector<zqRect>& rules, const zqRect& sheet,
                                                       const zqOrderFrame& frame) {
   Parts parts;
-  for (const Part& panel : DivideAtFolds(blocks, frame.AsRead(sheet), frame)) {
-    Parts columns = DivideColumnsOfTables(panel, frame);
-    Append(parts, columns.size() > 1 ? std::move(columns) : DivideText(panel, rules, frame));
-  }
+  for (const Part& panel : DivideAtFolds(blocks, frame.AsRead(sheet), frame))
+    Append(parts, DivideText(panel, rules, frame));
   return parts;
 }

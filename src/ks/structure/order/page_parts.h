@@ -7,10 +7,6 @@
 /// no memory left.
 bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
 
-/// Takes a region apart that holds the titles of tables in several columns. Where nearly all text is in
-/// tables, region finding sees no columns. False when there is no memory left.
-bool PartTitlesOfTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
-
 /// The parts of a page that are read one after the other, each with its blocks as they came. Mostly it is
 /// one.
 ///

@@ -4,12 +4,9 @@
 
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
-#include "ks/common/texts.h"
-#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/texts_at_pictures.h"
-#include "model/region.h"
 #include "model/text_line.h"
 
 namespace {
@@ -92,32 +89,6 @@ const zqCSO* TextBetweenPictures(const Objects& order, size_t at, const zqOrderF
                                                                                                  : nullptr;
 }
 
-/// Texts side by side that are read one after the other, from this place on. One may stand on a drawing.
-Objects TextsBeside(const Objects& order, size_t at, const zqOrderFrame& frame) {
-  constexpr int32_t kInside = 90;  // percent
-  Objects row;
-  for (; at < order.size(); ++at) {
-    const zqRect& place = order[at]->m_visRect;
-    if (order[at]->IsOfType(zqTypeFigure) && at + 1 < order.size() &&
-        place.Contains(order[at + 1]->m_visRect, kInside))
-      continue;
-    const auto isNext = [&](const zqCSO& last) {
-      return frame.AsRead(last.m_visRect).right < frame.AsRead(place).left &&
-             segm::Overlap(frame.Block(last.m_visRect), frame.Block(place));
-    };
-    if (!order[at]->IsOfType(zqTypeRegion) || (!row.empty() && !isNext(*row.back()))) break;
-    row.push_back(order[at]);
-  }
-  return row;
-}
-
-/// Whether a line stands in the middle below a text, in another type.
-bool BelongsTo(const zqCSO& text, const zqCSO& line, const zqOrderFrame& frame) {
-  const zqRect above = frame.AsRead(text.m_visRect), place = frame.AsRead(line.m_visRect);
-  return zqKids(line, zqTypeTextLine).size() == 1 && above.bottom <= place.top && !LookAlike(text, line) &&
-         std::abs(segm::Middle(above.XProj()) - segm::Middle(place.XProj())) <= place.Height();
-}
-
 }  // namespace
 
 bool PutTitlesToTheirs(Objects& order, const zqOrderFrame& frame) {
@@ -141,25 +112,4 @@ bool PutTitlesToTheirs(Objects& order, const zqOrderFrame& frame) {
     }
   }
   return true;
-}
-
-void PutLinesToTheirs(Objects& order, const zqOrderFrame& frame) {
-  for (size_t i = 0; i < order.size(); ++i) {
-    const Objects texts = TextsBeside(order, i, frame);
-    if (texts.size() < 2) continue;
-    const auto end = static_cast<size_t>(std::ranges::find(order, texts.back()) - order.begin());
-    const Objects lines = TextsBeside(order, end + 1, frame);
-    const auto areAlike = [](const Objects& row) {
-      return std::ranges::all_of(row, [&](const zqCSO* one) { return LookAlike(*row.front(), *one); });
-    };
-    if (!areAlike(texts) || !areAlike(lines) ||
-        !std::ranges::equal(texts, lines, [&](const zqCSO* text, const zqCSO* line) {
-          return BelongsTo(*text, *line, frame);
-        }))
-      continue;
-    for (size_t k = 0; k + 1 < texts.size(); ++k) {
-      std::erase(order, lines[k]);
-      order.insert(std::ranges::find(order, texts[k]) + 1, lines[k]);
-    }
-  }
 }

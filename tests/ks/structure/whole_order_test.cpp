@@ -1,4 +1,4 @@
-#include "ks/structure/order/columns_whole.h"
+#include "ks/structure/order/whole_order.h"
 
 #include <gtest/gtest.h>
 
@@ -21,12 +21,12 @@ std::string Read(const std::string& blocks, const std::vector<int32_t>& divides 
              std::to_string(right);
     };
     page += (name == "P" ? "\n  Figure" : "\n  Region") + place(top, bottom) + " @" + name;
-    for (int32_t y = top; y < bottom; y += 100) page += "\n    TextLine \"text\"" + place(y, y + 80);
+    for (int32_t y = top; y < bottom; y += 100) page += "\n    TextLine \"Text.\"" + place(y, y + 80);
   }
   TestPage text(page);
   std::vector<zqCSO*> order;
   for (const std::string& name : names) order.push_back(text[name]);
-  ReadColumnsToTheirEnd(order, divides, zqOrderFrame(zqWriteLrTb, zqOrientUpright));
+  ReadInBestOrder(order, {}, divides, *text.root, zqOrderFrame(zqWriteLrTb, zqOrientUpright));
   std::string read;
   for (const zqCSO* block : order) {
     for (const std::string& name : names) {
@@ -38,7 +38,7 @@ std::string Read(const std::string& blocks, const std::vector<int32_t>& divides 
 
 }  // namespace
 
-TEST(ColumnsWhole, AColumnIsNotLeftForTheOneBesideIt) {
+TEST(WholeOrder, AColumnIsNotLeftForTheOneBesideIt) {
   const std::string above = "A 500 1080 600 2400  B 1200 2000 600 2400  R 500 2050 2700 4500 ";
   // What is below goes on both, with no more white than there is in the columns.
   EXPECT_EQ(Read(above + "C 2120 2600 600 2400  D 2700 3300 600 2400  S 2300 3300 2700 4500"), "A B C D R S");

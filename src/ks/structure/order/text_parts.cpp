@@ -1,0 +1,409 @@
+#include "ks/structure/order/text_parts.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <tuple>
+
+#include "foundation/caption_labels.h"
+#include "foundation/onedset.h"
+#include "ks/common/arrows.h"
+#include "ks/common/directions.h"
+#include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/cut_sentences.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+
+namespace {
+
+using Objects = std::vector<zqCSO*>;
+using Lines = std::vector<zqTextLine*>;
+
+/// Whether a line runs up a page whose text does not.
+bool IsTurned(const zqCSO* line, const zqOrderFrame& frame) {
+  return frame.WritingMode() == zqWriteLrTb && IsSideways(const_cast<zqCSO*>(line)->Orientation(true));
+}
+
+// --- Texts side by side in one region
+
+/// Rows of lines between which the same white runs down.
+struct HeadedBand {
+  OneDSet columns;
+  std::vector<Lines> rows;
+
+  OneDSet With(const Lines& row, const zqOrderFrame& frame) const {
+    constexpr int32_t kLeastGutter = zqUnitsPerInch / 6;
+    OneDSet all = columns;
+    for (const zqTextLine* line : row) all += frame.AsRead(line->m_visRect).XProj();
+    all.CloseSmallGaps(kLeastGutter);
+    return all;
+  }
+  Lines All() const {
+    Lines all;
+    for (const Lines& row : rows) all.insert(all.end(), row.begin(), row.end());
+    return all;
+  }
+  std::vector<Lines> Texts(size_t firstRow, const zqOrderFrame& frame) const {
+    std::vector<Lines> texts;
+    for (const zqSegm& column : columns) {
+      texts.emplace_back();
+      for (size_t i = firstRow; i < rows.size(); ++i)
+        std::ranges::copy_if(rows[i], std::back_inserter(texts.back()), [&](const zqTextLine* line) {
+          return segm::Overlap(frame.AsRead(line->m_visRect).XProj(), column);
+        });
+    }
+    return texts;
+  }
+  /// Whether its first row holds a head for each column, of one look, and what stands below was written
+  /// column by column.
+  bool HasHeads(const zqOrderFrame& frame) const {
+    if (columns.Count() < 2 || std::ssize(rows.front()) != columns.Count()) return false;
+    const std::vector<Lines> texts = Texts(1, frame);
+    const auto isLong = [](const Lines& text) { return text.size() > 1; };
+    const zqTextLine& first = *rows.front().front();
+    return std::ranges::any_of(texts, isLong) && AreWrittenInTurn(texts) &&
+           std::ranges::none_of(
+               texts, [&](const Lines& text) { return text.empty() || LookAlike(first, *text[0]); }) &&
+           std::ranges::all_of(rows.front(), [&](const zqTextLine* head) {
+             return HasLongWord(View(WideTextOf(*head))) && LookAlike(first, *head);
+           });
+  }
+};
+
+std::vector<HeadedBand> BandsOf(const Objects& fromTop, const zqOrderFrame& frame) {
+  std::vector<HeadedBand> bands;
+  Lines row;
+  const auto goesOn = [&](const HeadedBand& band) {
+    const int32_t columns = band.columns.Count();
+    return columns > 1 ? band.With(row, frame).Count() >= columns
+                       : HeadedBand().With(row, frame).Count() == 1;
+  };
+  const auto addRow = [&] {
+    if (row.empty()) return;
+    if (bands.empty() || !goesOn(bands.back())) bands.emplace_back();
+    bands.back().columns = bands.back().With(row, frame);
+    bands.back().rows.push_back(std::move(row));
+    row.clear();
+  };
+  const auto height = [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).YProj(); };
+  for (zqCSO* line : fromTop) {
+    if (!row.empty() && segm::Middle(height(line)) >= height(row.front()).end) addRow();
+    row.push_back(static_cast<zqTextLine*>(line));
+  }
+  addRow();
+  return bands;
+}
+
+/// Parts lines below each other where they stand clearly farther apart, or their size changes. Beside names
+/// that run up the page less white tells.
+std::vector<Objects> PartsFromTop(const Objects& lines, bool hasNames, const zqOrderFrame& frame) {
+  if (lines.empty()) return {};
+  const auto at = [&](size_t i) { return frame.AsRead(lines[i]->m_visRect); };
+  const auto size = [&](size_t i) { return static_cast<zqTextLine*>(lines[i])->AverageScaleY(); };
+  const auto whiteAbove = [&](size_t i) { return i > 0 ? at(i).top - at(i - 1).bottom : 0; };
+  std::vector<int32_t> whites;
+  for (size_t i = 0; i < lines.size(); ++i) whites.push_back(whiteAbove(i));
+  std::ranges::sort(whites);
+  const int32_t usual = whites[whites.size() / 2];
+  std::vector<Objects> parts;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const int32_t height = at(i).Height(), white = whiteAbove(i);
+    if (i == 0 || white > 3 * height || (hasNames && 2 * white > std::max(3 * usual, height)) ||
+        std::abs(size(i) - size(i - 1)) > 0.15F * size(i))
+      parts.emplace_back();
+    parts.back().push_back(lines[i]);
+  }
+  return parts;
+}
+
+/// Whether words run up the left edge of all that stands beside them.
+bool HaveNames(const Objects& order, const zqOrderFrame& frame) {
+  zqRect names;
+  Objects lines;
+  for (zqCSO* block : order)
+    for (zqCSO* line : IsOwnText(*block) ? zqAllKids(*block) : Objects{block}) lines.push_back(line);
+  for (const zqCSO* line : lines)
+    if (IsTurned(line, frame)) names.Enclose(line->m_visRect);
+  return names.IsValid() && std::ranges::none_of(lines, [&](const zqCSO* other) {
+           return !IsTurned(other, frame) && other->m_visRect.left < names.Center().x &&
+                  segm::Overlap(other->m_visRect.YProj(), names.YProj());
+         });
+}
+
+/// Words that run up the page; those of one name stand close to each other.
+std::vector<Objects> NamesIn(Objects lines, const Objects& asWritten) {
+  std::ranges::stable_sort(lines, {}, [](const zqCSO* line) { return line->m_visRect.top; });
+  std::vector<Objects> names;
+  int32_t end = 0;
+  for (zqCSO* line : lines) {
+    const zqRect& place = line->m_visRect;
+    if (names.empty() || 2 * (place.top - end) > 3 * place.Width()) names.emplace_back();
+    names.back().push_back(line);
+    end = place.bottom;
+  }
+  for (Objects& name : names)
+    std::ranges::sort(name, {}, [&](const zqCSO* line) { return std::ranges::find(asWritten, line); });
+  return names;
+}
+
+/// Lines that stand side by side in rows may be cells, unless they have heads.
+void AddTextsOf(zqCSO& region, bool hasNames, const zqOrderFrame& frame, std::vector<TextPart>& parts) {
+  const Objects kids = zqAllKids(region);
+  Objects lines = LinesFromTop(region, frame);
+  if (lines.size() != kids.size()) {  // pictures stand amid them
+    parts.emplace_back(region, lines, frame);
+    return;
+  }
+  const auto turned =
+      std::stable_partition(lines.begin(), lines.end(), [&](zqCSO* line) { return !IsTurned(line, frame); });
+  const Objects names(turned, lines.end());
+  lines.erase(turned, lines.end());
+  const std::vector<HeadedBand> bands = BandsOf(lines, frame);
+  const auto hasHeads = [&](const HeadedBand& band) { return band.HasHeads(frame); };
+  const auto isText = [](const HeadedBand& band) { return band.All().size() == band.rows.size(); };
+  const bool isRow = bands.size() == 1 && bands.front().rows.size() == 1;
+  if (std::ranges::any_of(bands, hasHeads) || isRow) {
+    for (const HeadedBand& band : bands) {
+      const bool isParted = isRow || hasHeads(band);
+      for (const Lines& text : isParted ? band.Texts(0, frame) : std::vector<Lines>{band.All()}) {
+        parts.emplace_back(region, Objects(text.begin(), text.end()), frame);
+        parts.back().isApart = !isRow && isParted;
+      }
+    }
+  } else if (std::ranges::all_of(bands, isText)) {
+    for (const Objects& text : PartsFromTop(lines, hasNames, frame)) parts.emplace_back(region, text, frame);
+  } else {
+    parts.emplace_back(region, lines, frame);
+  }
+  for (const Objects& name : NamesIn(names, kids))
+    parts.emplace_back(region, name, frame).isTurned = hasNames;
+}
+
+/// Finds the text below each in which its column goes on: with no more white than there is above, and nothing
+/// level with it in the next column.
+void FindRestOfColumns(std::vector<TextPart>& parts, const std::vector<int32_t>& divides) {
+  constexpr int32_t kSameHeight = zqUnitsPerInch / 12;
+  const auto nearest = [&](const TextPart& part, bool below) {
+    std::pair<int32_t, const TextPart*> found(INT32_MAX, nullptr);  // with the white between
+    for (const TextPart& other : parts) {
+      const int32_t white = below ? other.place.top - part.place.bottom : part.place.top - other.place.bottom;
+      if (white >= 0 && white < found.first &&
+          2 * zqXProjOverlap(part.place, other.place) > std::min(part.place.Width(), other.place.Width()))
+        found = {white, &other};
+    }
+    return found;
+  };
+  for (TextPart& part : parts) {
+    const auto above = nearest(part, false), next = nearest(part, true);
+    const TextPart* const below = next.second;
+    if (above.second == nullptr || below == nullptr ||
+        next.first > std::min(above.first, part.place.Height()))
+      continue;
+    const auto leadsTo = [&](const TextPart& text) { return text.GoesOnIn(*below); };
+    if (std::ranges::any_of(parts, leadsTo) && !leadsTo(part)) continue;
+    const bool isParted = std::ranges::any_of(
+        divides, [&](int32_t divide) { return part.place.bottom <= divide && divide <= below->place.top; });
+    const bool isInRow = std::ranges::any_of(parts, [&](const TextPart& other) {
+      return other.place.left >= below->place.right &&
+             std::abs(other.place.top - below->place.top) < kSameHeight;
+    });
+    if (!isParted && !isInRow) part.rest = below->block;
+  }
+}
+
+/// Finds the lines that stand in the middle below each of several texts side by side, in another type.
+void FindLinesBelow(std::vector<TextPart>& parts) {
+  const auto areAlike = [](const TextPart& a, const TextPart& b) {
+    return segm::Overlap(a.place.YProj(), b.place.YProj()) && LookAlike(*a.first, *b.first);
+  };
+  std::vector<std::pair<const TextPart*, TextPart*>> found;
+  for (TextPart& line : parts) {
+    if (line.lines.size() != 1) continue;
+    const auto text = std::ranges::find_if(parts, [&](const TextPart& above) {
+      return above.first != nullptr && above.place.bottom <= line.place.top &&
+             !LookAlike(*above.first, *line.first) &&
+             std::abs(segm::Middle(above.place.XProj()) - segm::Middle(line.place.XProj())) <=
+                 line.place.Height();
+    });
+    if (text != parts.end()) found.emplace_back(&*text, &line);
+  }
+  for (const auto& own : found)
+    own.second->isBelowText = std::ranges::any_of(found, [&](const auto& other) {
+      return other.first != own.first && areAlike(*other.first, *own.first) &&
+             areAlike(*other.second, *own.second);
+    });
+}
+
+// --- What comes first
+
+/// "3." before a step, or "Step 3" above it: the words before the number, and that; 0 for none.
+std::pair<std::string, int32_t> CountOf(const zqTextLine& line) {
+  constexpr std::string_view kDigits = "0123456789";
+  constexpr size_t kMostDigits = 2;
+  const zqTmpStr<char> text = Trimmed(NarrowTextOf(line));
+  const size_t begin = std::min(View(text).find_first_of(kDigits), View(text).size());
+  const std::string_view word = View(text).substr(0, begin), count = View(text).substr(begin);
+  const size_t digits = std::min(count.find_first_not_of(kDigits), count.size());
+  if (digits > kMostDigits || word.find(' ') + 1 != word.size() ||
+      (digits < count.size() && std::string_view(".):").find(count[digits]) == std::string_view::npos) ||
+      CaptionOf(View(WideTextOf(line))) != zqCaptionOf::kNothing)
+    return {};
+  return {std::string(word), std::atoi(std::string(count.substr(0, digits)).c_str())};
+}
+
+void AddSteps(const std::vector<TextPart>& parts, std::vector<TextTurn>& turns) {
+  constexpr size_t kFewest = 3;
+  using Look = std::tuple<std::string, uint32_t, int32_t>;  // the words before the number, font and size
+  std::map<Look, std::vector<std::pair<int32_t, size_t>>> series;  // numbers with their parts
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const zqTextRun* const run = parts[i].first != nullptr ? FirstRunOf(*parts[i].first) : nullptr;
+    if (run == nullptr) continue;
+    if (const auto [word, number] = CountOf(*parts[i].first); number > 0)
+      series[{word, run->m_fontIndex, static_cast<int32_t>(run->m_vSize)}].emplace_back(number, i);
+  }
+  for (auto& entry : series) {
+    auto& steps = entry.second;
+    // Where the lowest number does not come first, a list from the page before ends, and a new one begins.
+    const size_t first = steps.front().second;
+    std::ranges::sort(steps);
+    // Some may stand on the facing page, but no step stands alone.
+    const auto isNext = [&](size_t i, size_t k) {
+      return k < steps.size() && std::abs(steps[i].first - steps[k].first) == 1;
+    };
+    bool areSteps = steps.size() >= kFewest && steps.front().second == first;
+    for (size_t i = 0; i < steps.size(); ++i) areSteps = areSteps && (isNext(i, i - 1) || isNext(i, i + 1));
+    for (size_t i = 1; areSteps && i < steps.size(); ++i)
+      turns.push_back({steps[i - 1].second, steps[i].second});
+  }
+}
+
+/// The box at an end of an arrow is the smallest there. What holds both ends is the ground of the chart.
+void AddArrows(const std::vector<TextPart>& parts, zqCSO& page, std::vector<TextTurn>& turns) {
+  constexpr int32_t kInside = 75;  // percent
+  const Objects drawings = zqCollect(page, zqAnyPath, zqTypeTable);
+  const auto partAt = [&](const zqPoint& end, const zqPoint& other, double reach) {
+    size_t found = parts.size();
+    uint64_t area = UINT64_MAX;
+    for (const zqCSO* shape : drawings) {
+      const zqRect& place = shape->m_visRect;
+      if (!Inflated(place, zqClampCoord(reach)).IsPointIn(end) || place.IsPointIn(other) ||
+          place.Area() >= area)
+        continue;
+      const auto part = std::ranges::find_if(parts, [&](const TextPart& one) {
+        return one.first != nullptr && place.Contains(one.first->m_visRect, kInside);
+      });
+      if (part == parts.end()) continue;
+      found = static_cast<size_t>(part - parts.begin());
+      area = place.Area();
+    }
+    return found;
+  };
+  std::vector<TextTurn> own;
+  for (const zqArrow& arrow : FindArrows(drawings)) {
+    const size_t from = partAt(arrow.from, arrow.to, arrow.head),
+                 to = partAt(arrow.to, arrow.from, arrow.head);
+    if (from < parts.size() && to < parts.size() && from != to) own.push_back({from, to});
+  }
+  // Remarks point at what they are about, and nothing leads on from there.
+  const auto leadsOn = [&](const TextTurn& turn) {
+    return std::ranges::count(own, turn.second, &TextTurn::first) > 0;
+  };
+  if (std::ranges::any_of(own, leadsOn)) turns.insert(turns.end(), own.begin(), own.end());
+}
+
+/// The largest letters of the page, with nothing beside them. The name over the wider column of a résumé is
+/// read with that, after a column at the side.
+void AddTitle(const std::vector<TextPart>& parts, std::vector<TextTurn>& turns) {
+  const auto title = std::ranges::max_element(parts, {}, &TextPart::size);
+  if (!title->isTitle || !HasLongWord(View(WideTextOf(*title->first)))) return;
+  const zqRect& place = title->place;
+  zqRect page;
+  for (const TextPart& part : parts) page.Enclose(part.place);
+  const int32_t letters = place.Height() / static_cast<int32_t>(title->lines.size());
+  const zqSegm core(place.top + letters / 8, place.bottom - letters / 8);
+  const auto isRival = [&](const TextPart& part) {
+    return &part != &*title && (part.size * 1.05F > title->size || segm::Overlap(part.place.YProj(), core));
+  };
+  if (std::ranges::any_of(parts, isRival)) return;
+  const bool isCentred = std::abs(segm::Middle(place.XProj()) - segm::Middle(page.XProj())) <= letters / 2;
+  for (size_t i = 0; i < parts.size(); ++i)
+    if (parts[i].place.top >= core.end && (isCentred || segm::Overlap(parts[i].place.XProj(), place.XProj())))
+      turns.push_back({static_cast<size_t>(title - parts.begin()), i, false});
+}
+
+}  // namespace
+
+TextPart::TextPart(zqCSO& from, Objects own, const zqOrderFrame& frame)
+    : block(&from), lines(std::move(own)) {
+  constexpr size_t kLongestTitle = 3;  // lines
+  if (lines.size() == zqAllKids(from).size() || lines.empty()) place = frame.AsRead(from.m_visRect);
+  for (zqCSO* kid : lines) {
+    auto* const line = static_cast<zqTextLine*>(kid);
+    const zqRect rect = frame.AsRead(line->m_visRect);
+    if (first == nullptr || rect.top < frame.AsRead(first->m_visRect).top) first = line;
+    if (last == nullptr || rect.bottom > frame.AsRead(last->m_visRect).bottom) last = line;
+    place.Enclose(rect);
+  }
+  height = place.YProj();
+  if (first == nullptr) return;
+  size = first->AverageScaleY();
+  isTitle = lines.size() <= kLongestTitle && !EndsWithStop(View(Trimmed(WideTextOf(*last))));
+}
+
+bool TextPart::GoesOnIn(const TextPart& next) const {
+  return last != nullptr && next.first != nullptr && IsSentenceCut(*last, *next.first);
+}
+
+std::vector<TextPart> TextPartsOf(const Objects& order, const std::vector<int32_t>& divides,
+                                  const zqOrderFrame& frame) {
+  std::vector<TextPart> parts;
+  Objects pictures;
+  constexpr int32_t kInside = 75;  // percent
+  // A picture goes with the text before or behind it, whichever is nearer.
+  const auto givePictures = [&](size_t next) {
+    bool isNext = next == 0;
+    for (zqCSO* picture : pictures) {
+      const zqRect own = frame.AsRead(picture->m_visRect);
+      isNext = isNext || (next < parts.size() &&
+                          GapBetween(parts[next].place, own) <= GapBetween(parts[next - 1].place, own));
+      TextPart& part = parts[isNext ? next : next - 1];
+      (isNext ? part.before : part.behind).push_back(picture);
+      const auto isOn = [&](const zqCSO* text) {
+        return IsOwnText(*text) && own.Contains(frame.AsRead(text->m_visRect), kInside);
+      };
+      if (std::ranges::none_of(order, isOn)) part.height.Enclose(own.YProj());
+    }
+    pictures.clear();
+  };
+  const bool hasNames = HaveNames(order, frame);
+  for (zqCSO* block : order) {
+    const size_t next = parts.size();
+    if (IsOwnText(*block) && block->FirstKid() != nullptr) {
+      AddTextsOf(*block, hasNames, frame, parts);
+    } else if (IsOwnText(*block) || block->IsOfType(zqTypeTable)) {
+      parts.emplace_back(*block, Objects(), frame);
+    } else {
+      pictures.push_back(block);
+      continue;
+    }
+    givePictures(next);
+  }
+  if (!parts.empty()) givePictures(parts.size());
+  FindRestOfColumns(parts, divides);
+  FindLinesBelow(parts);
+  return parts;
+}
+
+std::vector<TextTurn> TurnsOf(const std::vector<TextPart>& parts, zqCSO& page) {
+  std::vector<TextTurn> turns;
+  AddSteps(parts, turns);
+  AddArrows(parts, page, turns);
+  AddTitle(parts, turns);
+  return turns;
+}
