@@ -175,8 +175,8 @@ class Parts {
 
   /// Whether the text stands on the step of a flow chart.
   bool IsStep(const zqRect& text) const {
-    return m_figure.connected && std::ranges::any_of(Steps(), [&](const zqGraphicElem* step) {
-             return StandsOn(text, step->cso->m_visRect);
+    return m_figure.connected && std::ranges::any_of(m_underText, [&](const zqGraphicElem* step) {
+             return !IsPicture(step) && StandsOn(text, step->cso->m_visRect);
            });
   }
 
@@ -254,19 +254,6 @@ class Parts {
                DrawsSomething(m_page, *part) && !(isBox && IsEmptyCell(*part))) {
       (isBox ? m_solids : strokes).push_back(place);
     }
-  }
-
-  /// The shapes under text that hold no others.
-  std::vector<const zqGraphicElem*> Steps() const {
-    std::vector<const zqGraphicElem*> steps;
-    std::ranges::copy_if(m_underText, std::back_inserter(steps), [&](const zqGraphicElem* step) {
-      const zqRect& place = step->cso->m_visRect;
-      return !IsPicture(step) && std::ranges::none_of(m_underText, [&](const zqGraphicElem* part) {
-        return 2 * AreaOf(part->cso->m_visRect) < AreaOf(place) &&
-               place.Contains(part->cso->m_visRect, kWhole);
-      });
-    });
-    return steps;
   }
 
   /// Whether it is known as one, or is a tint under text. A picture behind text keeps its caption.
