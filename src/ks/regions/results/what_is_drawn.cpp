@@ -8,7 +8,6 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
-#include "foundation/onedset.h"
 #include "ks/common/chart_bars.h"
 #include "ks/common/contacts.h"
 #include "ks/common/directions.h"

@@ -1,10 +1,8 @@
 #include "ks/regions/graphics/stage/artifacts.h"
 
 #include <array>
-#include <map>
 
 #include "engine/ks.h"
-#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/regions/cuts/measures.h"
@@ -144,37 +142,7 @@ class EdgeFilter {
   std::vector<zqGraphicElem*> m_found;
 };
 
-/// Whether a speck lies at the foot of the line's letters.
-bool LiesAtFoot(const zqTxtLn& line, const zqRect& speck) {
-  const zqAxes axes = AxesOf(line.orientation);
-  const zqRect body = BodyOf(line);
-  const int32_t height = axes.FlowSize(body);
-  const zqSegm letters = axes.Flow(body);
-  const int32_t base = line.orientation < zqOrient180 ? letters.end : letters.start;
-  return LongerSide(speck) <= height / 3 && axes.Column(body).Contains(axes.Column(speck), 50) &&
-         segm::Overlap(axes.Flow(speck), {base - height / 8, base + height / 2});
-}
-
 }  // namespace
-
-void MarkDottedRules(zqRegionPage& page) {
-  constexpr size_t kFewestDots = 4;
-  const zqElemIndex index(page);
-  for (const zqTxtLn& line : page.lines) {
-    if (!line.IsTxtLine() || !IsQuarterTurn(line.orientation)) continue;
-    std::map<int32_t, std::vector<zqGraphicElem*>> rows;  // by their place across the line
-    const zqAxes axes = AxesOf(line.orientation);
-    const zqRect& place = line.cso->m_visRect;
-    for (zqGraphicElem* speck : index.Near(Inflated(place, axes.FlowSize(place) / 2))) {
-      if (speck->grType == zqGrOther && speck->componentCount == 1 && LiesAtFoot(line, speck->rect))
-        rows[axes.Flow(speck->rect).start].push_back(speck);
-    }
-    for (const auto& [at, dots] : rows) {
-      if (dots.size() < kFewestDots) continue;
-      for (zqGraphicElem* dot : dots) dot->grType = zqGrArtifact;
-    }
-  }
-}
 
 int16_t PutIntoArtifact(zqRegionPage& page, const std::vector<zqGraphicElem*>& elements, zqArtType kind) {
   zqObjList<zqCSO> objects;

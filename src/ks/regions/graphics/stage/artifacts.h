@@ -10,8 +10,6 @@
 int16_t FilterOutArtifacts(zqRegionPage& page);
 /// Marks the rules that bound the page's content on up to three sides; answers how many.
 int32_t MarkApparentArtifacts(zqRegionPage& page);
-/// Marks the dots of a rule under text that is drawn dot by dot.
-void MarkDottedRules(zqRegionPage& page);
 /// At the end of the page: what no figure or region has taken is decoration.
 int16_t ConvertToArtifacts(zqRegionPage& page);
 

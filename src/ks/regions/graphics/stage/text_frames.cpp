@@ -89,10 +89,9 @@ void SetTextFramesAside(zqRegionPage& page) {
   const zqElemIndex index(page);
   std::vector<zqGraphicElem*> frames;
   for (zqGraphicElem& element : Principals(page)) {
-    if ((element.grType & ~kMayFrame) != 0 || !HasMoreTextThanStrokes(page, element) ||
-        !OnlyDivides(page, element))
-      continue;
-    if (!IsPartOfDrawing(page, index, element)) frames.push_back(&element);
+    if ((element.grType & ~kMayFrame) == 0 && HasMoreTextThanStrokes(page, element) &&
+        OnlyDivides(page, element) && !IsPartOfDrawing(page, index, element))
+      frames.push_back(&element);
   }
   for (zqGraphicElem* frame : frames) {
     frame->grType = zqGrArtifact;
