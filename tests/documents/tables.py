@@ -493,6 +493,11 @@ MADE = {
          "".join(text(82, 123 + 40 * row, f"{8 + row}") for row in range(9)) + "".join(
              text(106 + 80 * col, 110, day) for col, day in enumerate(["Monday", "Tuesday", "Wednesday", "Thursday", "Friday"]))],
         [["HHHHH"] + ["DDDDD"] * 7], "MathsChoirHistoryChemistryBiologySwimmingMeeting"),
+    "name_that_wraps_over_its_value": (
+        [rules(XS, [100, 160]) + "".join(text(x, y, word) for x, y, word in [
+            (82, 116, "Country of ultimate"), (94, 128, "destination:"), (214, 116, "Exporting carrier"), (332, 116, "Total number"), (452, 116, "Gross weight"),
+            (112, 150, "Brazil"), (232, 150, "Train"), (358, 150, "1"), (472, 150, "1 lb 1 oz")]) + prose(220, 4)],
+        [["HHHH", "HDDD"]], "destination:ExportingcarrierTotalnumberGrossweightBrazil"),
     # What a lesson is called stands in larger type between who gives it and where.
     "lessons_of_three_lines": (
         [rules(XS, [100 + 50 * row for row in range(8)]) + "".join(

@@ -278,22 +278,6 @@ bool HoldsTexts(const PartialTable& table, int32_t row) {
   return areBoxes || (wrapped && HoldRunningTexts(texts));
 }
 
-/// Divides the ruled rows that are really several.
-void DoProtoTypeRows(PartialTable& table) {
-  constexpr int32_t kLeading = 7;  // units
-  const zqLineMatrix& matrix = table.text.matrix;
-  for (int32_t i = 0; i < table.grid.GetNumbOfRows(); ++i) {
-    const zqRect row = RowRect(table.grid, i);
-    zqSegs segs = GetDetailSegsSkipSuperscripts(matrix, row);
-    const int32_t lines = segs.y.Count(), columns = segs.x.Count();
-    if (lines < 2 || segs.y.MinGapSize() <= kLeading || table.InHeader(row) || HoldsTexts(table, i)) continue;
-    if ((columns < 4 || lines < 4) && !BeClearlyAligned(matrix, row)) continue;
-    if (lines == 2 && TooManySingleTLineY(matrix, segs.x, row)) continue;
-    if (columns > 1) AnalyzeBlockY(matrix, segs.y, segs.x, row, table.page.scanletDoc);
-    AddHorizontalBeams(table, segs.y, row);
-  }
-}
-
 /// Whether a sentence of the column goes on below a gap between its lines, the upper one having no room for
 /// more.
 bool GoesOnBelow(const zqLineMatrix& matrix, const zqRect& column, const zqSegm& gap) {
@@ -307,6 +291,33 @@ bool GoesOnBelow(const zqLineMatrix& matrix, const zqRect& column, const zqSegm&
   return above != nullptr && below != nullptr &&
          GoesOnWithSmallLetter(View(WideTextOf(*above->line)), View(WideTextOf(*below->line))) &&
          !EndsEarly(*above->line, *below->line, end);
+}
+
+/// Joins lines that hold nothing but the rest of a text to those above them: a name that wraps makes no row.
+void CloseWrapped(const zqLineMatrix& matrix, const zqRect& row, OneDSet& lines) {
+  for (const zqSegm& gap : Gaps(lines)) {
+    const auto below = std::ranges::find(lines, gap.end, &zqSegm::start);
+    const std::vector<const zqWSTText*> rest = LinesIn(matrix, RectOver(*below, row.XProj()));
+    if (rest.size() == 1 && GoesOnBelow(matrix, RectOver(row.YProj(), rest.front()->rect.XProj()), gap))
+      lines += gap;
+  }
+}
+
+/// Divides the ruled rows that are really several.
+void DoProtoTypeRows(PartialTable& table) {
+  constexpr int32_t kLeading = 7;  // units
+  const zqLineMatrix& matrix = table.text.matrix;
+  for (int32_t i = 0; i < table.grid.GetNumbOfRows(); ++i) {
+    const zqRect row = RowRect(table.grid, i);
+    zqSegs segs = GetDetailSegsSkipSuperscripts(matrix, row);
+    const int32_t lines = segs.y.Count(), columns = segs.x.Count();
+    if (lines < 2 || segs.y.MinGapSize() <= kLeading || table.InHeader(row) || HoldsTexts(table, i)) continue;
+    if ((columns < 4 || lines < 4) && !BeClearlyAligned(matrix, row)) continue;
+    if (lines == 2 && TooManySingleTLineY(matrix, segs.x, row)) continue;
+    if (columns > 1) AnalyzeBlockY(matrix, segs.y, segs.x, row, table.page.scanletDoc);
+    CloseWrapped(matrix, row, segs.y);
+    AddHorizontalBeams(table, segs.y, row);
+  }
 }
 
 /// Whether a cell that spans rows has a line of text level with each of them, or with each group that the
