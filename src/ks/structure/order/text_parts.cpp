@@ -364,7 +364,6 @@ std::vector<TextPart> TextPartsOf(const Objects& order, const std::vector<int32_
                                   const zqOrderFrame& frame) {
   std::vector<TextPart> parts;
   Objects pictures;
-  constexpr int32_t kInside = 75;  // percent
   // A picture goes with the text before or behind it, whichever is nearer.
   const auto givePictures = [&](size_t next) {
     bool isNext = next == 0;
@@ -374,10 +373,8 @@ std::vector<TextPart> TextPartsOf(const Objects& order, const std::vector<int32_
                           GapBetween(parts[next].place, own) <= GapBetween(parts[next - 1].place, own));
       TextPart& part = parts[isNext ? next : next - 1];
       (isNext ? part.before : part.behind).push_back(picture);
-      const auto isOn = [&](const zqCSO* text) {
-        return IsOwnText(*text) && own.Contains(frame.AsRead(text->m_visRect), kInside);
-      };
-      if (std::ranges::none_of(order, isOn)) part.height.Enclose(own.YProj());
+      const bool isInColumn = 2 * zqXProjOverlap(part.place, own) > part.place.Width();
+      if (isInColumn && !segm::Overlap(part.place.YProj(), own.YProj())) part.height.Enclose(own.YProj());
     }
     pictures.clear();
   };
