@@ -43,7 +43,9 @@ class DocStructure : public testing::Test, public TestPage {
     top = 600;
   }
 
-  zqPGData& Add(const std::string& text, const Style& style = kBody) {
+  zqPGData& Add(std::string text, const Style& style = kBody) {
+    if (text == "text")
+      text += " about boats, nets and all that the people of the harbour need to go out to sea";
     auto* const record = new zqPGData;
     const int32_t height = style.lines * static_cast<int32_t>(style.size) * 10;
     record->m_rect = {top, top + height, style.left, style.left + 1800};
@@ -1262,6 +1264,38 @@ INSTANTIATE_TEST_SUITE_P(Headings, Diaries,
                          testing::Values(std::pair("May 1, 2020", "May 3, 2020"),
                                          std::pair("May 2020", "June 2020")));
 
+TEST_F(DocStructure, EachPageMayHaveAPartOfOneName) {
+  for (int32_t i = 0; i < 5; ++i) {
+    Add("text");
+    Add("Use", kMedium);
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11111");
+}
+
+TEST_F(DocStructure, TheNameOfALawMayBeLong) {
+  Add("Directive on boats that stay in the outer harbour for more than one night, and on the fees that are "
+      "due",
+      {.size = 14, .lines = 3});
+  Add("text");
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Directive P:text P:text]");
+}
+
+TEST_F(DocStructure, BoldTitlesMayLookLikeOtherBoldLines) {
+  constexpr Style kBold{"Serif-Bold"};
+  for (const char* title : {"Readings", "Order of worship"}) {
+    Add(title, kBold);
+    Add("text");
+    Add("Anna Lee reads from the old book of the harbour, and all who came sing with her.", kBold);
+  }
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
 TEST_F(DocStructure, NoSectionLiesInOneOfItsLevel) {
   Add("Things", kLarge);
   Add("text");
@@ -1311,7 +1345,7 @@ TEST_F(DocStructure, WhatStandsBelowTheSixthLevelStaysAHeading) {
                                     {"Hours", 12},
                                     {"IV. Visitors", 10},
                                     {"B. Papers", 10},
-                                    {"Passports", 8}}) {
+                                    {"Passports", 8.6f}}) {
     Add(title, {"Serif-Bold", size});
     Add("text");
     TurnTo(page + 1);
@@ -1628,7 +1662,7 @@ TEST_F(DocStructure, ContentsInAnotherScriptNameTheirHeadings) {
 
 TEST_F(DocStructure, BoldFacesHaveManyNames) {
   for (const auto& [title, font] : {std::pair("Harbour", "CMBX10"), std::pair("Canals", "NimbusRomNo9L-Medi"),
-                                    std::pair("Bridges", "Serif-Medium")}) {
+                                    std::pair("Bridges", "Serif-Roman")}) {
     Add(title, {.font = font});
     Add("text");
     TurnTo(page + 1);

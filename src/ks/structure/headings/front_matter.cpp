@@ -300,8 +300,9 @@ void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
     zqDocStructure* const heading = front.headings[i];
     const float own = heading->Font().vSize;
     const bool isTitle = own > kAsTitle * size || heading->m_slot < titleSlot;
-    const bool headsSome = below == nullptr ? front.headsText && !isSubtitle(*heading)
-                                            : own > below->Font().vSize && !IsPlain(*heading);
+    const bool headsSome = doc.index.IsAboveDiagram(heading->m_slot) ||
+                           (below == nullptr ? front.headsText && !isSubtitle(*heading)
+                                             : own > below->Font().vSize && !IsPlain(*heading));
     if ((isDay(heading) && !BeginsDiary(*heading)) || !(isTitle || headsSome || Counts(doc, *heading)))
       candidates.list.Delete(heading);
     else

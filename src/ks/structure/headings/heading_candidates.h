@@ -1,6 +1,4 @@
 #pragma once
-#include <set>
-
 #include "ks/common/texts.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/numbering.h"
@@ -27,7 +25,6 @@ struct zqHeadingCandidates {
   int32_t maxRight = 0;
   int32_t numberedCount = 0;  ///< as found, whatever is deleted later
   bool mostlyNumbered = false;
-  std::set<zqFontKey> firstItems;  ///< of far-east text: the types in which the last "1" was no heading
 };
 
 /// A remark, a value with its name, a command, a row of contents: whatever it looks like, it heads nothing.
@@ -36,5 +33,5 @@ bool IsNoTitle(const zqDocSurvey& doc, uint32_t slot, const zqHeadingCandidates&
 /// Adds the paragraph of a slot at its place.
 void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates);
 
-/// Judges each paragraph by its font against the body text, by its first word, and by its neighbours.
+/// Judges each paragraph by those that look like it or count with it, by its type, and by what it says.
 void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates);

@@ -220,7 +220,7 @@ class Filter {
 
  private:
   bool IsNone(const zqDocStructure& c) const {
-    const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData);
+    const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData) || m_doc.looks.IsLoneTitle(*c.m_pgData);
     return m_entries.contains(c.m_slot) ||
            (!looksRight && (IsPlainText(c) || IsDay(View(c.m_pgData->m_unicode.Get())))) ||
            m_recurrence.IsLabel(c) || IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c);

@@ -163,8 +163,8 @@ bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   const auto uses = m_uses.find(UseOf(label, paragraph));
   if (label.count.empty() || uses == m_uses.end()) return false;
   // The last item of a list has text below it as well.
-  const int32_t texts = uses->second.texts + (form == zqSeriesLabel::kPlain);
-  if (texts > uses->second.titles) return false;
+  const int32_t least = uses->second.texts + (form == zqSeriesLabel::kPlain ? 2 : 0);
+  if (uses->second.titles < least) return false;
   // Alone, "19.00" is a time.
   if (form == zqSeriesLabel::kOfParts) return label.count == "0" || label.count == "1" || GoesOn(paragraph);
   // Roman numbers seldom count items: these are the points of an agenda or the parts of a paper.
