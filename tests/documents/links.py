@@ -234,6 +234,8 @@ def main():
         page = made(lines(700, 12, *TEXT) + lines(240, 10, "1 000").replace("/F", "/B") + "".join(
             lines(200 - 50 * n, 10, f"{n}. Opening hours").replace("/F", "/B") + lines(188 - 50 * n, 8, *TEXT[:2]) for n in (1, 2, 3)))
         expect("amounts and small titles are no footnotes", page.tags.count("Note["), 0)
+        page = made(lines(700, 10, *TEXT) + lines(200, 10, *TEXT) + lines(150, 8, "8 Pts", x=480) + lines(130, 10, *TEXT))
+        expect("points for an answer are no footnote", page.tags.count("Note["), 0)
 
         page = made(lines(700, 12, *TEXT) + lines(120, 8, "1. Boats of the town", "2. Piers of the town", "3. Locks of the town"))
         expect("what nobody refers to is a list", (page.tags.count("Note["), page.tags.count("LI[")), (0, 3))

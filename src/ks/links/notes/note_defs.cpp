@@ -142,6 +142,12 @@ bool GoesOnWithNumber(zqTextLine& line) {
          line.BaselineShiftOf(*number) >= 0;
 }
 
+/// Whether a line stands at the right of its text, as the points do that an answer is worth.
+bool StandsAtEnd(const zqTextLine& line) {
+  const zqCSO* const region = line.GetMy(zqTypeRegion);
+  return region != nullptr && line.m_visRect.left > segm::Middle(region->m_visRect.XProj());
+}
+
 /// The raised numbers that lines begin with, each as often as it does so.
 std::multiset<int> NumbersAtHeads(zqCSO& page, bool farEast) {
   std::multiset<int> numbers;
@@ -278,7 +284,7 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
           textSize = std::min(textSize, font.vSize);
         continue;
       }
-      if (numeric && contentsPage) continue;
+      if (numeric && (contentsPage || (!isReferredTo(mark) && StandsAtEnd(*line)))) continue;
       // A number with a full stop may begin an item as well, and only notes are referred to.
       const bool mayBeItem = *mark.LastChar() == L'.';
       mark.StripTrailingCharacters(Text("."));
