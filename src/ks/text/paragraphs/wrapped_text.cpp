@@ -42,7 +42,8 @@ bool IsToldByLines(const std::vector<zqTextLine*>& lines) {
          std::ranges::adjacent_find(lines, goesOn) == lines.end();
 }
 
-size_t CountLines(const zqParagraph& paragraph) { return paragraph.NumDescendentsOfType(zqTypeTextLine); }
+/// Of its text, not of what a figure in it says, as a dropped capital does.
+size_t CountLines(zqParagraph& paragraph) { return zqLinesOf(paragraph, zqBesideText).size(); }
 
 void TakeSmallerMargins(zqParagraph& paragraph, const zqParagraph& other) {
   paragraph.SetLeftMargin(std::min(paragraph.m_leftMargin, other.m_leftMargin), true);

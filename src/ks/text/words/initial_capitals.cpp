@@ -31,6 +31,8 @@ zqParagraph* ParagraphOf(const zqCSO& object) {
 zqTextRun* NextRun(const zqTextRun& run) {
   return static_cast<zqTextRun*>(run.NextSiblingOfType(zqTypeTextRun));
 }
+/// Its lines, without a capital that has become a figure.
+std::vector<zqTextLine*> TextOf(zqParagraph& paragraph) { return zqLinesOf(paragraph, zqBesideText); }
 int32_t RoundedScale(zqTextLine& line) { return zqClampCoord(double{line.AverageScaleY()} + 0.5); }
 
 /// A large number that counts the items of a list.
@@ -260,8 +262,9 @@ bool zqInitCapKS::Continues(zqParagraph& first, zqParagraph& second) const {
   if (first.Orientation(false) != second.Orientation(false) || first.WritingMode() != second.WritingMode() ||
       first.m_indent != 0 || second.m_indent < 0 || !CheckSpacing(first, second))
     return false;
-  const std::vector<zqTextLine*> lines = zqLinesOf(first), following = zqLinesOf(second);
-  if (EndsEarly(*lines.back(), *following.front())) return false;
+  const std::vector<zqTextLine*> lines = TextOf(first), following = TextOf(second);
+  if (EndsEarly(*lines.back(), *following.front()) || lines.back()->ColorDiffersFrom(following.front()))
+    return false;
   if (lines.size() > 1 && following.size() > 1 &&
       std::fabs(first.m_leading - second.m_leading) > zqDistTolerance)
     return false;
@@ -279,13 +282,13 @@ bool zqInitCapKS::Continues(zqParagraph& first, zqParagraph& second) const {
 /// Both have lines.
 float zqInitCapKS::CalculateLeading(zqParagraph& a, zqParagraph& b) {
   const float leading = zqWrapText::CalculateLeading(a, b);
-  const std::vector<zqTextLine*> lines = zqLinesOf(a), following = zqLinesOf(b);
+  const std::vector<zqTextLine*> lines = TextOf(a), following = TextOf(b);
   if (leading > 0 || lines.size() > 1 || following.size() > 1) return leading;
   return following.front()->BaseLine(true) - lines.front()->BaseLine(true);
 }
 
 bool zqInitCapKS::CheckSpacing(zqParagraph& a, zqParagraph& b) {
-  const std::vector<zqTextLine*> lines = zqLinesOf(a), following = zqLinesOf(b);
+  const std::vector<zqTextLine*> lines = TextOf(a), following = TextOf(b);
   if (lines.empty() || following.empty()) return false;
   const float distance = following.front()->BaseLine(true) - lines.back()->BaseLine(true);
   return std::fabs(distance - CalculateLeading(a, b)) < zqDistTolerance;
