@@ -232,6 +232,16 @@ bool AreKeys(const zqDrawnSign& box, const zqDrawnSign& other) {
          std::abs(box.place.Width() - other.place.Width()) <= kRounding && !(PaintOf(box) == PaintOf(other));
 }
 
+wchar_t SignBeside(const zqDrawnSign& sign, const zqDrawnSign& other) {
+  constexpr int32_t kRounding = 4;  // units
+  const zqRect &own = sign.place, &place = other.place;
+  const auto meet = [](int32_t a, int32_t b) { return std::abs(a - b) <= kRounding; };
+  const bool isOneOfThem = sign.character == kSquare && other.character == kEmptyBox &&
+                           meet(own.Width(), place.Width()) && meet(own.Height(), place.Height()) &&
+                           (meet(own.left, place.left) || meet(own.top, place.top)) && !AreKeys(other, sign);
+  return isOneOfThem ? kTickedBox : sign.character;
+}
+
 wchar_t SignOf(std::vector<const zqCSO*> drawings) {
   if (std::ranges::all_of(drawings, [](const zqCSO* part) { return part->IsOfType(zqTypeTextRun); }))
     return ButtonOf(drawings);

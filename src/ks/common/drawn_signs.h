@@ -36,6 +36,9 @@ std::set<const zqCSO*> ItemsWithDrawnBullets(zqCSO& page);
 inline constexpr int32_t kNextKey = 2 * zqUnitsPerInch;
 /// Whether two boxes are keys to the parts of a chart: they are alike but for their paint.
 bool AreKeys(const zqDrawnSign& box, const zqDrawnSign& other);
+/// What a sign stands for beside another one: a box that is black all over is ticked where the other is
+/// empty, as large, and in the same row or column. Else it stays what it is.
+wchar_t SignBeside(const zqDrawnSign& sign, const zqDrawnSign& other);
 
 /// What the bar of a fraction is read as.
 inline constexpr wchar_t kFractionBar = L'/';

@@ -200,6 +200,15 @@ std::vector<Sign> SignsOf(zqCSO& page) {
   };
   std::vector<Sign> free;
   std::ranges::remove_copy_if(signs, std::back_inserter(free), isTaken);
+  for (Sign& sign : free) {
+    for (const zqRect& strip : {Inflated(sign.place, kNextKey, 0), Inflated(sign.place, 0, kNextKey)}) {
+      for (const int32_t i : places.Near(strip)) {
+        const Sign& other = signs[static_cast<size_t>(i)];
+        const wchar_t character = SignBeside(sign, other);
+        if (character != sign.character && !isTaken(other)) sign.character = character;
+      }
+    }
+  }
   return free;
 }
 
