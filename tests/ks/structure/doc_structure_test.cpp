@@ -2160,6 +2160,25 @@ TEST_F(DocStructure, ASentenceGoesOnBehindSmallLettersThatEndItsPage) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+// In a scan each word has a size of its own, and that of a text is one of many.
+TEST_F(DocStructure, ASentenceOfAScanGoesOnInLettersOfAnotherSize) {
+  const struct {
+    uint32_t share;  // percent of the letters that have the size of the text
+    float size;      // of the rest
+    const char* found;
+  } cases[] = {
+      {10, 8, "P:The[ParagraphSpan ParagraphSpan]"}, {10, 6, "P:The P:left"}, {90, 8, "P:The P:left"}};
+  std::string expected;
+  for (const auto& c : cases) {
+    Add("The boats of the old harbour").m_font.count = c.share;
+    TurnTo(page + 1);
+    Add("left", {.size = c.size}).m_font.count = c.share;
+    TurnTo(page + 2);
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
 // What stands between two pages is passed over only where nothing nearer may go on with the sentence.
 TEST_F(DocStructure, ASentenceGoesOnWithTheNearestText) {
   const struct {

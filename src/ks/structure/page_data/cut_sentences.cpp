@@ -1,9 +1,23 @@
 #include "ks/structure/page_data/cut_sentences.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+
+namespace {
+
+/// Whether the letters of two texts are meant to be as large. In a scan each word has a size of its own.
+bool AreOfOneSize(const zqPGData& text, const zqPGData& rest) {
+  constexpr float kSameInScan = 0.3f;
+  const auto isRecognised = [](const zqFontData& font) { return 2 * font.count < font.faceCount; };
+  const float size = text.m_font.vSize, other = rest.m_font.vSize, difference = std::abs(size - other);
+  return difference < kSameTextSize || (isRecognised(text.m_font) && isRecognised(rest.m_font) &&
+                                        difference <= kSameInScan * std::max(size, other));
+}
+
+}  // namespace
 
 bool SurelyGoesOn(const zqPGData& text, const zqPGData& rest) {
   const zqTmpStr<wchar_t> words = text.m_unicode.Get(), next = rest.m_unicode.Get();
@@ -16,7 +30,7 @@ bool IsCutSentence(const zqPGData& text, const zqPGData& rest) {
                            (rest.m_page == text.m_page && next.left > place.right && next.top < place.top);
   return isElsewhere && text.m_lastLineFull &&
          (text.m_font.fontIndex == rest.m_font.fontIndex || EndsInWord(View(text.m_unicode.Get()))) &&
-         std::abs(text.m_font.vSize - rest.m_font.vSize) < kSameTextSize &&
+         AreOfOneSize(text, rest) &&
          (text.m_colour == 0 || rest.m_colour == 0 || text.m_colour == rest.m_colour) &&
          SurelyGoesOn(text, rest);
 }
