@@ -1071,6 +1071,16 @@ TEST_F(OrderRegionsTest, ALineBelowEachOfSeveralTextsIsReadWithIt) {
     EXPECT_EQ(Order(), read) << font;
     TearDown();
   }
+  // The other result is in a drawing.
+  Start(R"(Page
+  Region @small
+    TextLine "Below ten, " y1000..1080 x600..2400 font=Sans
+  Region @large
+    TextLine "From ten on, " y1000..1080 x2900..4700 font=Sans
+  Region @result
+    TextLine "nothing. " y1500..1580 x1200..1800 font=Sans-Bold)");
+  for (const char* region : {"small", "large", "result"}) Region(region).lineCount = 1;
+  EXPECT_EQ(Order(), "Below ten,  nothing.  From ten on, ");
 }
 
 }  // namespace

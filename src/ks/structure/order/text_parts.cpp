@@ -185,9 +185,22 @@ void AddTextsOf(zqCSO& region, bool hasNames, const zqOrderFrame& frame, std::ve
     parts.emplace_back(region, name, frame).isTurned = hasNames;
 }
 
-/// Finds the text below each in which its column goes on: with no more white than there is above, and nothing
-/// level with it in the next column.
-void FindRestOfColumns(std::vector<TextPart>& parts, const std::vector<int32_t>& divides) {
+/// Whether a line stands in the middle below one of several texts side by side, in another type: a value
+/// below its name, or what follows from a condition.
+bool BelongsTo(const TextPart& text, const TextPart& line, const std::vector<TextPart>& parts) {
+  const auto isBeside = [&](const TextPart& other) {
+    return other.first != nullptr && !segm::Overlap(other.place.XProj(), text.place.XProj()) &&
+           segm::Overlap(other.place.YProj(), text.place.YProj()) && LookAlike(*other.first, *text.first);
+  };
+  return line.lines.size() == 1 && text.first != nullptr && !LookAlike(*text.last, *line.first) &&
+         std::abs(segm::Middle(text.place.XProj()) - segm::Middle(line.place.XProj())) <=
+             line.place.Height() &&
+         std::ranges::any_of(parts, isBeside);
+}
+
+/// Finds the line below a text that belongs to it, and the text below each in which its column goes on: with
+/// no more white than there is above, and nothing level with it in the next column.
+void FindTextsBelow(std::vector<TextPart>& parts, const std::vector<int32_t>& divides) {
   constexpr int32_t kSameHeight = zqUnitsPerInch / 12;
   const auto nearest = [&](const TextPart& part, bool below) {
     std::pair<int32_t, const TextPart*> found(INT32_MAX, nullptr);  // with the white between
@@ -202,6 +215,7 @@ void FindRestOfColumns(std::vector<TextPart>& parts, const std::vector<int32_t>&
   for (TextPart& part : parts) {
     const auto above = nearest(part, false), next = nearest(part, true);
     const TextPart* const below = next.second;
+    part.isBelowText = above.second != nullptr && BelongsTo(*above.second, part, parts);
     if (above.second == nullptr || below == nullptr ||
         next.first > std::min(above.first, part.place.Height()))
       continue;
@@ -215,29 +229,6 @@ void FindRestOfColumns(std::vector<TextPart>& parts, const std::vector<int32_t>&
     });
     if (!isParted && !isInRow) part.rest = below->block;
   }
-}
-
-/// Finds the lines that stand in the middle below each of several texts side by side, in another type.
-void FindLinesBelow(std::vector<TextPart>& parts) {
-  const auto areAlike = [](const TextPart& a, const TextPart& b) {
-    return segm::Overlap(a.place.YProj(), b.place.YProj()) && LookAlike(*a.first, *b.first);
-  };
-  std::vector<std::pair<const TextPart*, TextPart*>> found;
-  for (TextPart& line : parts) {
-    if (line.lines.size() != 1) continue;
-    const auto text = std::ranges::find_if(parts, [&](const TextPart& above) {
-      return above.first != nullptr && above.place.bottom <= line.place.top &&
-             !LookAlike(*above.first, *line.first) &&
-             std::abs(segm::Middle(above.place.XProj()) - segm::Middle(line.place.XProj())) <=
-                 line.place.Height();
-    });
-    if (text != parts.end()) found.emplace_back(&*text, &line);
-  }
-  for (const auto& own : found)
-    own.second->isBelowText = std::ranges::any_of(found, [&](const auto& other) {
-      return other.first != own.first && areAlike(*other.first, *own.first) &&
-             areAlike(*other.second, *own.second);
-    });
 }
 
 // --- What comes first
@@ -392,8 +383,7 @@ std::vector<TextPart> TextPartsOf(const Objects& order, const std::vector<int32_
     givePictures(next);
   }
   if (!parts.empty()) givePictures(parts.size());
-  FindRestOfColumns(parts, divides);
-  FindLinesBelow(parts);
+  FindTextsBelow(parts, divides);
   return parts;
 }
 
