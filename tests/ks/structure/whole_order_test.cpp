@@ -9,7 +9,7 @@
 namespace {
 
 /// The names of the blocks, which are given as "NAME TOP BOTTOM LEFT RIGHT" in the order that they were read
-/// in; each holds a line of text every 100 units, but "P" is a picture.
+/// in; each holds a line of text every 100 units, but "P" is a picture, and "T1" a table.
 std::string Read(const std::string& blocks, const std::vector<int32_t>& divides = {}) {
   std::string page = "Page";
   std::vector<std::string> names;
@@ -20,7 +20,10 @@ std::string Read(const std::string& blocks, const std::vector<int32_t>& divides 
       return " y" + std::to_string(from) + ".." + std::to_string(to) + " x" + std::to_string(left) + ".." +
              std::to_string(right);
     };
-    page += (name == "P" ? "\n  Figure" : "\n  Region") + place(top, bottom) + " @" + name;
+    page += (name == "P"      ? "\n  Figure"
+             : name[0] == 'T' ? "\n  Table"
+                              : "\n  Region") +
+            place(top, bottom) + " @" + name;
     for (int32_t y = top; y < bottom; y += 100) page += "\n    TextLine \"Text.\"" + place(y, y + 80);
   }
   TestPage text(page);
@@ -55,4 +58,10 @@ TEST(WholeOrder, AColumnIsNotLeftForTheOneBesideIt) {
   EXPECT_EQ(Read("A 900 980 600 1000  R 500 1380 1200 4500  B 1380 1460 600 1000"), "A R B");
   EXPECT_EQ(Read("A 500 580 600 1000  B 900 980 600 1000  R 500 1380 1200 4500  C 1420 1500 600 1000"),
             "A B R C");
+}
+
+TEST(WholeOrder, WhatIsSaidOfATableIsReadBehindIt) {
+  const std::string tables = "T1 500 1600 600 2400  T2 500 2600 2700 4500  ";
+  EXPECT_EQ(Read(tables + "A 1690 1780 600 2400"), "T1 A T2");
+  EXPECT_EQ(Read(tables + "A 2690 2780 600 2400"), "T1 T2 A");
 }

@@ -1,6 +1,7 @@
 #include "ks/structure/order/text_parts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <map>
 #include <string>
@@ -216,8 +217,11 @@ void FindTextsBelow(std::vector<TextPart>& parts, const std::vector<int32_t>& di
     const auto above = nearest(part, false), next = nearest(part, true);
     const TextPart* const below = next.second;
     part.isBelowText = above.second != nullptr && BelongsTo(*above.second, part, parts);
-    if (above.second == nullptr || below == nullptr ||
-        next.first > std::min(above.first, part.place.Height()))
+    if (below == nullptr) continue;
+    // Right below a table stands what is said of it.
+    const bool isOfTable = part.first == nullptr && below->first != nullptr &&
+                           next.first <= 2 * below->first->m_visRect.Height();
+    if (!isOfTable && (above.second == nullptr || next.first > std::min(above.first, part.place.Height())))
       continue;
     const auto leadsTo = [&](const TextPart& text) { return text.GoesOnIn(*below); };
     if (std::ranges::any_of(parts, leadsTo) && !leadsTo(part)) continue;
@@ -256,7 +260,8 @@ void AddSteps(const std::vector<TextPart>& parts, std::vector<TextTurn>& turns) 
     const zqTextRun* const run = parts[i].first != nullptr ? FirstRunOf(*parts[i].first) : nullptr;
     if (run == nullptr) continue;
     if (const auto [word, number] = CountOf(*parts[i].first); number > 0)
-      series[{word, run->m_fontIndex, static_cast<int32_t>(run->m_vSize)}].emplace_back(number, i);
+      series[{word, run->m_fontIndex, static_cast<int32_t>(std::lround(run->m_vSize))}].emplace_back(number,
+                                                                                                     i);
   }
   for (auto& entry : series) {
     auto& steps = entry.second;

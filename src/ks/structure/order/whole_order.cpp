@@ -121,11 +121,13 @@ class OrdersByCuts {
     } else if (isRight) {
       price = 1 + 0.5 * std::max(0, a.place.bottom - b.place.top) / m_height;
     }
-    if (a.first == nullptr || b.first == nullptr) return price;
+    const bool isLeft = a.rest != nullptr && a.rest != b.block && isRight &&
+                        (a.first == nullptr || b.lines.size() > kMostOfRemark);
+    if (a.first == nullptr || b.first == nullptr) return price + (isLeft ? kLeft : 0);
     if (((sameColumn && isBelow) || (isRight && zqAllKids(*a.block).size() > 1)) && IsFull(*a.last) &&
         !BeginsCaption(*a.first) && CountWords(View(WideTextOf(*a.last))) >= kFewestWords && a.GoesOnIn(b)) {
       price -= kSentence;
-    } else if (a.rest != nullptr && a.rest != b.block && isRight && b.lines.size() > kMostOfRemark) {
+    } else if (isLeft) {
       price += kLeft;
     }
     if (a.isTitle && a.size > 1.08F * b.size && sameColumn && isBelow && white < 2 * a.place.Height())
