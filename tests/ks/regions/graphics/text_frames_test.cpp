@@ -28,6 +28,10 @@ TEST(TextFrames, AreNoDrawings) {
        frame + At("Graphic", {3100, 3500, 2000, 4000}, "linewidth=4 path=0,3100,2000,1,3500,4000") + words,
        zqGrFigure},
       {"a box that an arrow leads to", frame + Rule({3300, 3304, 4520, 4900}) + words, zqGrFigure},
+      {"a note that looks like one to which a line leads",
+       frame + words + Box({4000, 4600, 600, 4500}, "linewidth=4") + Lines(4020, 5, 700, 1500) +
+           Rule({4300, 4304, 4520, 4900}),
+       zqGrFigure},
   };
   for (const auto& c : cases) {
     GraphicsPage p(c.objects + Lines(1000, 16));

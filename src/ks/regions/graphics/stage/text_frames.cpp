@@ -72,6 +72,11 @@ bool HasMoreTextThanStrokes(const zqRegionPage& page, const zqGraphicElem& eleme
   return !areAsMany(&element) && std::ranges::none_of(element.components, areAsMany);
 }
 
+bool LookAlike(const zqGraphicElem& a, const zqGraphicElem& b) {
+  return a.componentCount == b.componentCount && a.csoType == b.csoType && a.filled == b.filled &&
+         a.stroked == b.stroked && a.cso->SameColor(*b.cso, true, true);
+}
+
 }  // namespace
 
 bool LeadsTo(const zqGraphicElem& line, const zqRect& box) {
@@ -87,13 +92,17 @@ bool LeadsTo(const zqGraphicElem& line, const zqRect& box) {
 void SetTextFramesAside(zqRegionPage& page) {
   constexpr int32_t kMayFrame = zqGrOther | zqGrFigure | zqGrFrame;
   const zqElemIndex index(page);
-  std::vector<zqGraphicElem*> frames;
+  std::vector<zqGraphicElem*> frames, drawn;
   for (zqGraphicElem& element : Principals(page)) {
-    if ((element.grType & ~kMayFrame) == 0 && HasMoreTextThanStrokes(page, element) &&
-        OnlyDivides(page, element) && !IsPartOfDrawing(page, index, element))
-      frames.push_back(&element);
+    if ((element.grType & ~kMayFrame) != 0 || !HasMoreTextThanStrokes(page, element) ||
+        !OnlyDivides(page, element))
+      continue;
+    (IsPartOfDrawing(page, index, element) ? drawn : frames).push_back(&element);
   }
   for (zqGraphicElem* frame : frames) {
+    // The boxes of a diagram look alike, though not all may be connected.
+    if (std::ranges::any_of(drawn, [&](const zqGraphicElem* other) { return LookAlike(*frame, *other); }))
+      continue;
     frame->grType = zqGrArtifact;
     frame->ground = true;
   }
