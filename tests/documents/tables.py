@@ -412,6 +412,12 @@ MADE = {
              (80, 16, (72, 200, 300), [("Pier", "ship", "cargo")] * 6), (248, 16, (72, 215, 320), [("Name", "port", "crew")] * 6),
              (196, 20, (66, 226, 386), [("Friday", "Saturday", "Sunday"), ("Coffee", "Tea", "Soup")])]
              for row, words in enumerate(rows) for x, word in zip(xs, words))], [["DDD"] * 6, ["HHH", "DDD"], ["DDD"] * 6], "Pier5ship5cargo5FridaySaturday"),
+    # Only the head has rules between its columns, and those of the groups below it differ a little.
+    "groups_without_column_rules": (
+        [rules([60, 540], [60, 80, 150, 220]) + rules([200, 380], [], down=(60, 80)) +
+         "".join(text(x, 74, word) for x, word in zip((66, 206, 386), ("Subject", "What it asks", "What we do"))) +
+         "".join(text(x, top + 12 * line, f"{word} {line}") for top, xs in ((94, (66, 206, 386)), (164, (66, 221, 401)))
+                 for line in range(4) for x, word in zip(xs, ("the boats", "the harbour", "a meeting")))], [["HHH"] + ["DDD"] * 8], ""),
     "borders_with_mitred_ends": (
         [filled(XS, [[1] * 4, [2, 4, 1, 3], [1, 2, 3, 1], [3, 1, 2, 4]], mitred)], [["DDDD"] * 4], ""),
     # The second page begins with a name itself.
