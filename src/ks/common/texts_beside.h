@@ -2,6 +2,7 @@
 #include <span>
 #include <vector>
 
+class zqCSO;
 class zqTextLine;
 
 // Texts side by side are read one after the other, where the rows of a table are read across. Often their

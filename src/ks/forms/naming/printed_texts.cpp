@@ -1,6 +1,7 @@
 #include "ks/forms/naming/printed_texts.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <functional>
 #include <utility>
