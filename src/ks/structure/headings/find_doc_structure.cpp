@@ -14,7 +14,6 @@
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/heading_tree.h"
 #include "ks/structure/headings/run_in_titles.h"
-#include "ks/structure/headings/title_sizes.h"
 #include "ks/structure/lists/list_items.h"
 #include "ks/structure/lists/toc_items.h"
 #include "model/paragraph.h"
@@ -112,7 +111,6 @@ bool zqFindDocStructKS::Process(zqCSO* document) {
   zqDocSurvey doc{*this, *document, {*records, *document, PageIndex(), diagrams}};
   if (!doc.index.MarkTocIndexPages(FindKeeperList(*this, zqKeeperDoc, kTocIndexPageNumbersKeeper)))
     return SetError(zqStatusNothingToDo);
-  LevelPageTitles(doc.index);
   SurveyFontsAndColumns(doc);
 
   // Where the tree refuses a move, that step ends with what it has made. The others do not build on it.

@@ -84,24 +84,15 @@ class Judge {
   bool IsNoTitle() const;  ///< by what it says
   bool IsFormRow() const;  ///< with its field
   bool IsItalicTitle() const;
-  /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics. What a letter is
-  /// about may be underlined.
+  /// As papers have them: "IV. RESULTS" in small capitals, "B. Data Preparation" in italics.
   bool IsTitleInBodyFont() const {
-    return ((m_record.m_font.smallCapitals || IsUnderlinedTitle()) && m_lines <= kMostBodyFontLines &&
-            IsInBodySize()) ||
+    return (m_record.m_font.smallCapitals && m_lines <= kMostBodyFontLines && IsInBodySize()) ||
            IsItalicTitle();
   }
 
  private:
   bool AtMost(float points) const { return m_doc.fonts.AtMostAboveBody(m_record.m_font, points); }
   bool IsInBodySize() const;
-  /// By itself, above text that is not. A coloured one is a link, and one with a colon names what follows.
-  bool IsUnderlinedTitle() const {
-    constexpr uint32_t kBlack = 1;
-    return m_record.m_underlined && m_record.m_colour == kBlack && m_record.m_isSetApart &&
-           m_after != nullptr && m_after->m_page == m_record.m_page && !m_after->m_underlined &&
-           *Trimmed(m_record.m_text).LastChar() != ':' && MayBeTitle(m_record);
-  }
   bool StandsApart(int32_t lineHeights) const;
   bool HasNoTextBelow() const;
   /// A heading hardly larger than the text needs text, a table or a picture that it is the heading of.

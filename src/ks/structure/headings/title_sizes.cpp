@@ -9,32 +9,6 @@
 
 namespace {
 
-/// The lines in one font that a page begins with.
-struct PageTitle {
-  int32_t Width() const {
-    int32_t widest = 0;
-    for (const zqPGData* line : lines) widest = std::max(widest, line->AsRead().Width());
-    return widest;
-  }
-  bool Wraps() const { return lines.size() > 1 || LineCount(*lines.front()) > 1; }
-  float Size() const { return lines.front()->m_font.vSize; }
-
-  std::vector<zqPGData*> lines;
-};
-
-PageTitle TitleOf(const zqParagraphIndex& index, uint32_t slot) {
-  PageTitle title;
-  zqPGData* line = index.CurrPGData(slot);
-  const int32_t page = line != nullptr ? line->m_page : 0;
-  for (; line != nullptr && line->m_page == page && MayBeTitle(*line) &&
-         (title.lines.empty() || FontKey(line->m_font) == FontKey(title.lines.front()->m_font));
-       line = index.CurrPGData(slot)) {
-    title.lines.push_back(line);
-    slot = index.NextSlot(slot);
-  }
-  return title;
-}
-
 /// How often the most frequent size occurs, and that size; of two the larger.
 template <class Title>
 std::pair<int32_t, float> UsualSize(const std::vector<Title>& titles) {
@@ -76,41 +50,6 @@ std::wstring ReadLabel(const zqPGData& heading, std::string& count) {
 }
 
 }  // namespace
-
-void LevelPageTitles(const zqParagraphIndex& index) {
-  constexpr int32_t kSome = 3;
-  constexpr float kFullLine = 0.8f;            // of the widest
-  std::map<zqFontKey, size_t> uses, inTitles;  // paragraphs
-  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
-    if (const zqPGData* const record = index.CurrPGData(slot)) ++uses[FontKey(record->m_font)];
-  }
-  std::map<uint32_t, std::vector<PageTitle>> faces;  // without the cover, which names the document
-  const auto cover =
-      std::ranges::find_if(index.Pages(), &zqParagraphIndex::Page::first) - index.Pages().begin();
-  for (const zqParagraphIndex::Page& page : index.Pages()) {
-    PageTitle title = TitleOf(index, page.first);
-    if (title.lines.empty()) continue;
-    const zqFontData& font = title.lines.front()->m_font;
-    inTitles[FontKey(font)] += title.lines.size();
-    if (title.lines.front()->m_page > cover) faces[font.fontIndex].push_back(std::move(title));
-  }
-  // What also stands amid the text heads parts of pages.
-  const auto headsOnlyPages = [&](const PageTitle& title) {
-    const zqFontKey font = FontKey(title.lines.front()->m_font);
-    return inTitles[font] == uses[font];
-  };
-  for (auto& [face, titles] : faces) {
-    std::erase_if(titles, [&](const PageTitle& title) { return !headsOnlyPages(title); });
-    const auto [count, usual] = UsualSize(titles);
-    if (count < kSome) continue;
-    const int32_t widest = std::ranges::max(titles, {}, &PageTitle::Width).Width();
-    for (const PageTitle& title : titles) {
-      const bool wasShrunk = title.Size() < usual && (title.Wraps() || title.Width() > kFullLine * widest);
-      if (!wasShrunk && !AreLevel(usual, title.Size())) continue;
-      for (zqPGData* line : title.lines) SetSize(*line, usual);
-    }
-  }
-}
 
 void LevelContentsTitles(const zqDocSurvey& doc, const zqHeadingCandidates& headings) {
   for (const auto* c = FirstEntry<zqDocStructure>(headings.list); c != nullptr; c = NextEntry(c)) {

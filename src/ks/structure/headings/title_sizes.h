@@ -4,9 +4,6 @@
 // Titles are told and ranked by their size. Those of one series are level, whatever they were set in: one was
 // shrunk to fit its line, another copied from elsewhere. They get the size of most.
 
-/// Slides, sheets and books of recipes have a title on each page.
-void LevelPageTitles(const zqParagraphIndex& index);
-
 /// Headings count on, as "4." and "5." or "Article 8" and "Article 9" do.
 void LevelCountedTitles(const zqParagraphIndex& index, const zqHeadingCandidates& headings);
 
