@@ -326,7 +326,10 @@ bool Judge::LooksLikeHeading() const {
   if (counts && !SeriesLabelOf(m_record).inPhrase && !IsStatement(m_record) &&
       !HasEquation(m_record.m_unicode.Get()))
     return true;
-  if ((m_doc.looks.AreTitles(m_record) || IsLoneTitle()) && !(MayBeName(m_record) && IsByline())) return true;
+  constexpr int32_t kSome = 3;
+  if ((m_doc.looks.AreTitles(m_record) || IsLoneTitle()) &&
+      (m_doc.looks.MayHeadText(m_record, kSome) || !MayBeName(m_record) || !IsByline()))
+    return true;
   return (IsClearlyLarger() || IsHeavier() || IsTitleInBodyFont()) && !m_doc.index.EndsColumn(m_slot) &&
          (HeadsDiagram() || !IsByline());
 }
@@ -399,10 +402,6 @@ void DropLoneLetters(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
 }
 
 }  // namespace
-
-bool IsNoTitle(const zqDocSurvey& doc, uint32_t slot, const zqHeadingCandidates& candidates) {
-  return Judge(doc, candidates, slot).IsNoTitle();
-}
 
 void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates) {
   zqPGData& record = *doc.index.CurrPGData(slot);

@@ -27,9 +27,6 @@ struct zqHeadingCandidates {
   bool mostlyNumbered = false;
 };
 
-/// A remark, a value with its name, a command, a row of contents: whatever it looks like, it heads nothing.
-bool IsNoTitle(const zqDocSurvey& doc, uint32_t slot, const zqHeadingCandidates& candidates);
-
 /// Adds the paragraph of a slot at its place.
 void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& candidates);
 

@@ -226,7 +226,8 @@ class Filter {
            m_recurrence.IsLabel(c) || IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c);
   }
   bool StandsAsText(const zqDocStructure& c) const {
-    return !m_doc.looks.AreTitles(*c.m_pgData) && (HasStrayIndent(c) || EndsText(c));
+    return !m_doc.looks.AreTitles(*c.m_pgData) &&
+           (HasStrayIndent(c) || (EndsText(c) && !m_doc.looks.MayHeadText(*c.m_pgData, 2)));
   }
 
   bool AtMost(const zqDocStructure& c, float points) const {

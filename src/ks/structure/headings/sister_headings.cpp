@@ -12,37 +12,22 @@
 
 namespace {
 
-/// It begins a block: a picture or plainer text stands right below it.
-bool HeadsSomething(const zqDocSurvey& doc, uint32_t slot) {
-  const zqPGData &line = *doc.index.CurrPGData(slot), *const below = doc.index.NextPGData(slot);
-  if (doc.index.IsAboveDiagram(slot)) return true;
-  return below != nullptr && below->m_page == line.m_page &&
-         2 * below->AsRead().top > line.AsRead().top + line.AsRead().bottom &&
-         below->AsRead().left < line.AsRead().right && line.AsRead().left < below->AsRead().right &&
-         StandsOutFrom(line, *below);
-}
-
 class Sisters {
  public:
-  Sisters(const zqDocSurvey& doc, const zqHeadingCandidates& candidates)
-      : m_doc(doc), m_candidates(candidates) {
+  Sisters(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) : m_doc(doc) {
     for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
       const zqPGData& heading = *c->m_pgData;
-      ++m_looks[zqTitleLooks::LookOf(heading)].headings;
       m_slots.insert(c->m_slot);
-      m_titles.emplace(View(heading.m_unicode.Get()));
       if (const zqSeriesLabel label = CountingLabelOf(heading);
           !label.count.empty() && c->m_confidence != zqHeadingByPlace)
         m_counts[SeriesOf(label, heading)].insert(label.count + '.');
     }
-    for (const uint32_t slot : candidates.others)
-      if (!m_slots.contains(slot)) ++m_looks[zqTitleLooks::LookOf(*doc.index.CurrPGData(slot))].others;
   }
 
   /// Notes a line that has become a heading: the next may count on from it.
   bool Add(uint32_t slot) {
     const zqPGData& line = *m_doc.index.CurrPGData(slot);
-    if (m_slots.contains(slot) || !(CountsOn(slot) || LooksAlike(slot))) return false;
+    if (m_slots.contains(slot) || !CountsOn(slot)) return false;
     m_slots.insert(slot);
     if (const zqSeriesLabel label = CountingLabelOf(line); !label.count.empty())
       m_counts[SeriesOf(label, line)].insert(label.count + '.');
@@ -50,37 +35,12 @@ class Sisters {
   }
 
  private:
-  struct Alike {
-    int32_t headings = 0, others = 0;
-  };
-
   /// The labels that count together.
   using Series = std::pair<std::wstring, zqFontKey>;
   static Series SeriesOf(const zqSeriesLabel& label, const zqPGData& line) {
     return {label.stem, label.FormOf() != zqSeriesLabel::kOfParts ? FontKey(line.m_font) : 0};
   }
 
-  /// What says the same as a heading is a running head, or a label. Where all others of a look are headings,
-  /// the words of one say nothing, and where nearly all are, it may be a sentence, but no formula.
-  bool LooksAlike(uint32_t slot) const {
-    constexpr int32_t kMany = 10, kMostLines = 3;
-    const zqPGData& line = *m_doc.index.CurrPGData(slot);
-    const auto look = zqTitleLooks::LookOf(line), plain = zqTitleLooks::WithoutCapitals(look);
-    Alike alike{0, -1};  // without the line
-    for (const auto& kind : std::set{look, plain}) {
-      const auto known = m_looks.find(kind);
-      if (known == m_looks.end()) continue;
-      alike.headings += known->second.headings;
-      alike.others += known->second.others;
-    }
-    const bool areAll = alike.others == 0 && (look != plain || alike.headings >= kMany);
-    const bool areNearlyAll = alike.headings >= kMany && alike.headings >= kMany * alike.others;
-    const bool mayBeTitle = MayBeTitle(line) || (LineCount(line) <= kMostLines &&
-                                                 (areAll || (areNearlyAll && IsStatement(line))));
-    return alike.headings > 1 && alike.headings >= 3 * alike.others && line.m_type == zqTextBody &&
-           mayBeTitle && !m_titles.contains(std::wstring(View(line.m_unicode.Get()))) &&
-           HeadsSomething(m_doc, slot) && !IsNoTitle(m_doc, slot, m_candidates);
-  }
   /// From the heading before it. A plain "1." before "2." is more often an item or a line of contents.
   bool CountsOn(uint32_t slot) const {
     constexpr int32_t kMostLines = 5;
@@ -102,10 +62,7 @@ class Sisters {
   }
 
   const zqDocSurvey& m_doc;
-  const zqHeadingCandidates& m_candidates;
   std::set<uint32_t> m_slots;
-  std::set<std::wstring> m_titles;
-  std::map<zqTitleLooks::Look, Alike> m_looks;
   std::map<Series, std::set<std::string>> m_counts;
 };
 

@@ -4,6 +4,5 @@
 
 #include "ks/structure/headings/heading_candidates.h"
 
-/// The other lines that look like most headings, or count on from one: "4A" and "4C" where "4B" is a heading.
-/// What stands below them is plainer, or a picture.
+/// The other lines that count on from a heading: "4A" and "4C" where "4B" is one.
 std::vector<uint32_t> FindSisters(const zqDocSurvey& doc, const zqHeadingCandidates& candidates);
