@@ -2043,6 +2043,16 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+TEST_F(DocStructure, CentredItemsAreOneList) {
+  for (const auto& [text, further] :
+       {std::pair("1. Soup", 250), {"2. Bread and herring", 0}, {"3. Tea", 300}}) {
+    zqPGData& item = Add(text, kItem);
+    item.m_rect.left += further;
+    item.m_rect.right -= further;
+  }
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2. LI:3.]");
+}
+
 // Such as the names of two people who sign.
 TEST_F(DocStructure, AShortLineDoesNotGoOnInTheNextColumn) {
   const struct {

@@ -124,7 +124,7 @@ class Alignment {
  public:
   Alignment(const zqParagraphIndex& index, zqListedItems& items) : m_index(index), m_items(items) {
     for (size_t i = 1; i < items.size(); ++i) {
-      if (IsNextInRow(i))
+      if (IsNextInRow(i) || IsNextInMiddle(i))
         Move(i, items[i].slot, items[i - 1].Left() - items[i].Left());
       else if (BeginsColumn(i))
         MoveColumn(i);
@@ -146,6 +146,15 @@ class Alignment {
     return item.record->m_page == before.record->m_page && place.left > other.right &&
            2 * std::abs(place.top - other.top) <= lineHeight && IsNextLabel(before.Count(), item.Count()) &&
            before.HasText() && item.HasText();
+  }
+
+  /// Or below each other, each in the middle.
+  bool IsNextInMiddle(size_t i) const {
+    const zqListedItem &before = m_items[i - 1], &item = m_items[i];
+    const zqRect &place = item.record->AsRead(), &other = before.record->AsRead();
+    return m_index.NextSlot(before.slot) == item.slot && place.top > other.top &&
+           4 * std::abs(place.Center().x - other.Center().x) <= LineHeight(*item.record) &&
+           item.record->m_page == before.record->m_page && IsNextLabel(before.Count(), item.Count());
   }
 
   /// Pages may have different margins, too.
