@@ -424,6 +424,51 @@ bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
   return true;
 }
 
+/// Where two lines with words leave no room for another, what stands between them is a sign of one that was
+/// not taken into it, such as an index below an exponent or a piece of a tall bracket. It goes to the line
+/// that has a place for it, the upper one before the lower one, or else to the nearer.
+bool TakeInSigns(std::vector<zqTextLine*>& lines) {
+  constexpr int32_t kMostLetters = 4;
+  constexpr float kRoomForLine = 1.5f;  // of the size of the letters, from baseline to baseline
+  const auto isSign = [](const zqTextLine* line) {
+    return Trimmed(WideTextOf(*line)).length() <= kMostLetters;
+  };
+  const auto areAround = [&](zqTextLine& above, zqTextLine& below, zqTextLine& sign) {
+    const float distance = below.BaseLine(true) - above.BaseLine(true);
+    const auto reachesOver = [&](zqTextLine& line) {
+      return line.Start() <= sign.Start() && sign.End() <= line.End();
+    };
+    return distance > 0 && distance < kRoomForLine * std::min(above.AverageScaleY(), below.AverageScaleY()) &&
+           reachesOver(above) && reachesOver(below) && !sign.HasGlyphType(zqGlyphsFarEast) &&
+           HasLongWord(View(WideTextOf(above))) && HasLongWord(View(WideTextOf(below))) &&
+           above.CanCombine(below);
+  };
+  const auto distanceTo = [](zqTextLine& line, zqTextLine& sign) {
+    const std::vector<zqTextRun*> runs = zqRunsOf(line), own = zqRunsOf(sign);
+    const auto isTaken = [&](const zqTextRun* part) {
+      return std::ranges::any_of(runs, [&](const zqTextRun* run) {
+        return line.Start(&run->m_visRect) < line.End(&part->m_visRect) &&
+               line.Start(&part->m_visRect) < line.End(&run->m_visRect);
+      });
+    };
+    return std::ranges::any_of(own, isTaken) ? std::fabs(line.BaseLine(true) - sign.BaseLine(true)) : 0;
+  };
+  for (size_t i = 1; i < lines.size(); ++i) {
+    zqTextLine &sign = *lines[i], &above = *lines[i - 1];
+    if (!isSign(&sign) || isSign(&above)) continue;
+    const auto at = lines.begin() + static_cast<std::ptrdiff_t>(i);
+    const auto below = std::find_if_not(at, lines.end(), isSign);
+    if (below == lines.end() || !areAround(above, **below, sign)) continue;
+    zqTextLine& line = distanceTo(**below, sign) < distanceTo(above, sign) ? **below : above;
+    if (!line.CanCombine(sign)) continue;
+    if (!line.Combine(sign, true) || !zqCSO::Delete(&sign, false)) return false;
+    line.CalculateBounds(false, zqDefaultShift);
+    lines.erase(at);
+    --i;
+  }
+  return true;
+}
+
 }  // namespace
 
 zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
@@ -447,7 +492,7 @@ bool zqSortLines::Initialize(zqCSO* page) {
 bool zqSortLines::Process(zqCSO* region) {
   if (!RemoveLinesFromFigures(region)) return false;
   std::vector<zqTextLine*> lines = zqLinesOf(*region, zqBesideText | zqTypeParagraph);
-  if (!JoinLargeNumbers(lines)) return false;
+  if (!JoinLargeNumbers(lines) || !TakeInSigns(lines)) return false;
   for (zqTextLine* line : lines) line->SetTempFloat(line->AverageScaleY());
   SetBinData(lines);
   SetBinExtrema();
