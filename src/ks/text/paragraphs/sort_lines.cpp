@@ -446,9 +446,11 @@ bool TakeInSigns(std::vector<zqTextLine*>& lines) {
   const auto distanceTo = [](zqTextLine& line, zqTextLine& sign) {
     const std::vector<zqTextRun*> runs = zqRunsOf(line), own = zqRunsOf(sign);
     const auto isTaken = [&](const zqTextRun* part) {
+      const int32_t start = line.Start(&part->m_visRect), end = line.End(&part->m_visRect);
       return std::ranges::any_of(runs, [&](const zqTextRun* run) {
-        return line.Start(&run->m_visRect) < line.End(&part->m_visRect) &&
-               line.Start(&part->m_visRect) < line.End(&run->m_visRect);
+        const int32_t shared =
+            std::min(end, line.End(&run->m_visRect)) - std::max(start, line.Start(&run->m_visRect));
+        return 4 * shared > end - start;  // brackets may touch it
       });
     };
     return std::ranges::any_of(own, isTaken) ? std::fabs(line.BaseLine(true) - sign.BaseLine(true)) : 0;
