@@ -150,7 +150,7 @@ class Judge {
     return m_doc.looks.IsLoneTitle(m_record) && !isLink &&
            (!AtMost(-kHardlyLarger) || (IsBoldFont(m_record.m_font) && m_lines == 1)) &&
            !(AtMost(1) && m_doc.index.IsAboveDiagram(m_slot)) &&
-           (CountWords(m_record.m_text) > 1 || !m_doc.fonts.IsBodyFont(m_record.m_font));
+           ((CountWords(m_record.m_text) > 1 && m_lines == 1) || !m_doc.fonts.IsBodyFont(m_record.m_font));
   }
   /// Than the text, whatever its look does elsewhere. Then it may be long, as the names of laws are, and in
   /// bold or display type even a sentence. "12 km" may name a race, and "J543" what is sold.
@@ -162,7 +162,9 @@ class Judge {
         (size < kClearlyLarger * usual && (!IsHeavy() || AtMost(kHardlyLarger))))
       return false;
     const bool isFarEast = (m_record.m_glyphTypes & zqGlyphsFarEast) != 0;
-    if (!isFarEast && CountWords(m_record.m_text) <= kFewWords && !IsBullet(m_record.m_text)) return true;
+    if (!isFarEast && CountWords(m_record.m_text) <= kFewWords && !IsBullet(m_record.m_text) &&
+        m_doc.looks.MayHeadText(m_record))
+      return true;
     const bool mayBeSentence = size >= kDisplay * usual || (IsHeavy() && !isFarEast);
     return mayBeSentence ? ReadsAsTitleOrStatement(m_record, kMostWords)
                          : ReadsAsTitle(m_record, AtMost(2) ? kMostWordsOfPart : kMostWords);
