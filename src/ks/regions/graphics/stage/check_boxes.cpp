@@ -6,7 +6,6 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
-#include "ks/regions/graphics/text_relation.h"
 
 namespace {
 
@@ -91,37 +90,7 @@ void Mark(const std::vector<zqGraphicElem*>& boxes) {
     box->grType = (box->grType == zqGrOther ? zqGrFigure : box->grType) | zqGrCheckBox;
 }
 
-/// The lines that touch the place.
-std::vector<zqGraphicElem*> LinesTouching(const zqElemIndex& index, const zqRect& place) {
-  constexpr int32_t kTouching = 4;  ///< units
-  std::vector<zqGraphicElem*> lines = index.Near(Inflated(place, kTouching, kTouching));
-  std::erase_if(lines, [](const zqGraphicElem* line) { return !line->IsLine(); });
-  return lines;
-}
-
 }  // namespace
-
-void JoinSidesOfCheckboxes(zqRegionPage& page) {
-  constexpr int32_t kSameLength = 80;  // percent
-  const zqElemIndex index(page);
-  for (zqGraphicElem& side : Principals(page)) {
-    if (side.grType != zqGrHorzLine || LongerSide(side.rect) > int64_t{2} * page.avgLineSize) continue;
-    zqRect box = side.rect;
-    for (const zqGraphicElem* line : LinesTouching(index, side.rect)) box.Enclose(line->rect);
-    const std::vector<zqGraphicElem*> sides = LinesTouching(index, box);
-    const bool closed = sides.size() == 4 && std::ranges::all_of(sides, [&](const zqGraphicElem* line) {
-                          const bool horizontal = line->grType == zqGrHorzLine;
-                          return 100 * int64_t{LengthAlong(line->rect, horizontal)} >=
-                                 kSameLength * int64_t{LengthAlong(box, horizontal)};
-                        });
-    if (!closed || std::ranges::count(sides, zqGrHorzLine, &zqGraphicElem::grType) != 2) continue;
-    side.grType = zqGrOther;
-    for (zqGraphicElem* line : sides) {
-      if (line != &side) MergeGrElems(page, *line, side);
-    }
-    GraphicsToTextRelation(page, &side);
-  }
-}
 
 void DetectCheckboxes(zqRegionPage& page) {
   if (page.lineArea <= 3) return;

@@ -59,7 +59,6 @@ int16_t GrowOverCrossedLines(zqRegionPage& page) {
 
 int16_t ProcessGraphics(zqRegionPage& page) {
   if (FilterOutArtifacts(page) != zqStatusOK || page.graphicList->GetCount() == 0) return page.status;
-  JoinSidesOfCheckboxes(page);
   MarkApparentArtifacts(page);
   SetGroundsAside(page);
   for (auto* step : {JoinConnectedShapes, DetectGraphicIntensiveSmallFigures, SplitDisconnectedGraphics,
