@@ -473,6 +473,14 @@ TEST_F(DocStructure, SignsThatNobodyCanNameMakeAFormula) {
   EXPECT_EQ(Analyse(), "Part[H1:Trees P:text] Part[H1:Trees P:text] Part[H1:Trees P:text P:Trees P:text]");
 }
 
+TEST_F(DocStructure, AnEquationInLargeTypeHeadsNothing) {
+  for (const char* words : {"The Harbour Trust", "What It Does", "r1 = a2"}) {
+    Add(words, {"Serif-Bold", 14});
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:The P:text] Part[H1:What P:text P:r1 P:text]");
+}
+
 TEST_F(DocStructure, TheFactsOnATicketAreNoHeadings) {
   constexpr Style kName{.size = 7}, kValue{"Serif-Bold", 12};
   const auto addFacts = [&](size_t count) {
