@@ -53,10 +53,16 @@ bool IsBoldName(std::string_view fontName) {
 bool HasEquation(const zqTmpStr<wchar_t>& text) {
   constexpr std::wstring_view kSigns[] = {L" = ", L" + ", L"++", L"-+", L"+-", L"\u00D7"};
   const std::wstring_view all = View(text);
-  return std::any_of(std::begin(kSigns), std::end(kSigns), [all](std::wstring_view sign) {
+  // "C++" is a name, and "Time + Costs" joins two.
+  const auto isOfNames = [all](std::wstring_view sign, size_t at) {
+    if (sign == L"++") return at > 0 && IsLetter(all[at - 1]);
+    const std::wstring_view before = all.substr(0, at), behind = all.substr(at + sign.size());
+    return sign == L" + " && HasLongWord(before.substr(before.rfind(L' ') + 1)) &&
+           HasLongWord(behind.substr(0, behind.find(L' ')));
+  };
+  return std::any_of(std::begin(kSigns), std::end(kSigns), [&](std::wstring_view sign) {
     size_t at = all.find(sign);
-    while (sign == L"++" && at != all.npos && at > 0 && IsLetter(all[at - 1]))
-      at = all.find(sign, at + 2);  // it ends the name of a program or language
+    while (at != all.npos && isOfNames(sign, at)) at = all.find(sign, at + 2);
     return at != all.npos;
   });
 }

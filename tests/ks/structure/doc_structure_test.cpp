@@ -140,6 +140,8 @@ TEST(Numbering, OnlySignsOfArithmeticMakeAnEquation) {
                                        {L"Ha\u00EFti", false},
                                        {L"Notepad++ and C++", false},
                                        {L"3 ++ 4", true},
+                                       {L"An API + Clients", false},
+                                       {L"Time + 2 x", true},
                                        {L"\uFF11\uFF1A\u6599\u91D1", false}})
     EXPECT_EQ(HasEquation(text), equation) << text;
   for (const auto& [text, all] :
