@@ -1,5 +1,6 @@
 #include "ks/text/paragraphs/paragraph_ks.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <memory>
@@ -31,7 +32,7 @@ std::string LabelOf(zqTextLine& line) {
   if (HasTelephoneNumber(View(wide).substr(0, View(wide).find(L' ')))) return {};
   const zqTmpStr<char> text = Trimmed(NarrowTextOf(line));
   const std::string_view word = View(text).substr(0, IsPointer(text[0]) ? 1 : View(text).find(' '));
-  const size_t sign = word.find_first_not_of("0123456789");
+  const size_t sign = std::min(word.find_first_not_of("0123456789"), word.size());
   const bool isTextBehind = sign > 0 && sign + 2 < word.size() && !IsLetter(word[sign]) &&
                             IsLetter(word[sign + 1]) && IsLetter(word[sign + 2]);
   return std::string(word.substr(0, isTextBehind ? sign + 1 : word.npos));
