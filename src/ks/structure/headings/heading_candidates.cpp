@@ -332,9 +332,7 @@ bool Judge::LooksLikeHeading() const {
   if (NamesHeading()) return true;
   if (IsLast()) return false;
   const bool counts = m_doc.series.CountSection(m_record) || m_doc.series.CountTitle(m_record);
-  if (counts && !SeriesLabelOf(m_record).inPhrase && !IsStatement(m_record) &&
-      !HasEquation(m_record.m_unicode.Get()))
-    return true;
+  if (counts && !SeriesLabelOf(m_record).inPhrase && !IsStatement(m_record)) return true;
   constexpr int32_t kSome = 3;
   if ((m_doc.looks.AreTitles(m_record) || IsLoneTitle()) &&
       (m_doc.looks.MayHeadText(m_record, kSome) || !MayBeName(m_record) || !IsByline()))

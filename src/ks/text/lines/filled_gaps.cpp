@@ -3,19 +3,10 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "foundation/letter_case.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/line_tools.h"
 #include "model/text_run.h"
-
-namespace {
-
-bool IsSign(const zqTextRun& run) {
-  const std::wstring_view text = View(run.m_unicode);
-  return text.size() == 1 && !IsLetter(text[0]) && !IsPlainDigit(text[0]);
-}
-
-}  // namespace
 
 zqFilledGaps::zqFilledGaps(const std::vector<zqTextRun*>& runs) : m_runs(runs) {
   for (size_t i = 0; i < runs.size(); ++i) m_index.Add(static_cast<int32_t>(i), runs[i]->m_visRect);
@@ -27,11 +18,12 @@ zqTextRun* zqFilledGaps::FillerBetween(zqTextRun& run, zqTextRun& next) const {
   const zqRect gap(std::max(a.top, b.top), std::min(a.bottom, b.bottom), a.right, b.left);
   if (!IsUpright(run) || run.m_fontId != next.m_fontId || gap.Width() <= touching || gap.top >= gap.bottom)
     return nullptr;
+  const auto isSign = [](const zqTextRun& one) { return zqIsOneSign(View(one.m_unicode)); };
   // Typesetters raise a dot or a dash amid capitals and numbers. In a formula its parts are raised, too.
-  const bool inRow = run.BaseLine(true) == next.BaseLine(true) && !IsSign(run) && !IsSign(next);
+  const bool inRow = run.BaseLine(true) == next.BaseLine(true) && !isSign(run) && !isSign(next);
   const auto isOther = [&](zqTextRun& other) {
     return other.m_fontId != run.m_fontId ||
-           (inRow && IsSign(other) && other.BaseLine(true) != run.BaseLine(true));
+           (inRow && isSign(other) && other.BaseLine(true) != run.BaseLine(true));
   };
   for (const int32_t i : m_index.Near(gap)) {
     zqTextRun* const other = m_runs[static_cast<size_t>(i)];

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/mirrored_text.h"
+#include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/directions.h"
 #include "ks/common/texts.h"
@@ -17,6 +18,10 @@
 #include "model/text_line.h"
 #include "model/text_run.h"
 #include "run/text_edits.h"
+
+bool zqIsOneSign(std::wstring_view text) {
+  return text.size() == 1 && !IsLetter(text[0]) && !IsPlainDigit(text[0]);
+}
 
 bool zqSortAlongLine(zqTextLine& line) {
   std::vector<std::pair<int32_t, zqCSO*>> kids;

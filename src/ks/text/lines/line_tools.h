@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "engine/ks.h"
@@ -17,6 +18,10 @@ inline constexpr uint32_t zqRunOnEveryPage = zqRunOnPartlyLoaded | zqRunOnUserPr
 
 /// Whether that is the size of an exponent of such letters, or of an index.
 inline bool zqIsScriptSize(int64_t em, int64_t letters) { return 100 * em <= 85 * letters; }
+
+/// Whether a text is one sign that is no letter and no number, also one from a font that knows no name for
+/// it.
+bool zqIsOneSign(std::wstring_view text);
 
 /// Sorts a line's kids by where they start along it; kids that start together keep their order. False when
 /// one cannot be moved.

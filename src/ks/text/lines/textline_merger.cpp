@@ -13,6 +13,7 @@
 #include "ks/common/texts_below_pictures.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/form_rows.h"
+#include "ks/text/lines/line_tools.h"
 #include "ks/text/lines/margin_words.h"
 #include "model/obj_iter.h"
 #include "model/struct_data_records.h"
@@ -33,12 +34,6 @@ float FontSize(zqTextLine& line) {
 bool IsBulletAlone(const zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return text.length() == 1 && FindListSign(text[0]) != nullptr;
-}
-
-/// One sign that is no letter and no number. It may have come from a font that knows no name for it.
-bool IsOneSign(const zqTextLine& line) {
-  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return text.length() == 1 && !IsLetter(text[0]) && !IsPlainDigit(text[0]);
 }
 
 /// What it costs to join two lines that overlap: how much their runs do. Negative when they cannot be sorted
@@ -322,7 +317,8 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const bool isAmidLetters =
       (sign2 && before1 <= before2 && after2 <= after1) || (sign1 && before2 <= before1 && after1 <= after2);
   // A bullet may be a small sign of its font, at half the height of the text right behind it.
-  const bool isBullet = isAmidLetters && sign1 && int64_t{start2} - end1 <= 2 * larger && IsOneSign(first);
+  const bool isBullet = isAmidLetters && sign1 && int64_t{start2} - end1 <= 2 * larger &&
+                        zqIsOneSign(View(Trimmed(WideTextOf(first))));
   if ((sign1 || sign2) && apart > static_cast<float>(larger / 4)) {
     // Raised signs reach from a little above the line's letters, lowered ones to a little below them.
     const auto raised = [](int32_t top, int32_t signBefore, int32_t signAfter) {
