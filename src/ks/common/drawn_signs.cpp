@@ -211,7 +211,7 @@ wchar_t ButtonOf(const std::vector<const zqCSO*>& letters) {
 /// The colour or the grey that a box is painted in, or the colour of its edge. Those of a form are white, or
 /// black when they are ticked.
 zqColor PaintOf(const zqDrawnSign& box) {
-  constexpr uint8_t kBlack = 16, kWhite = 240;
+  constexpr uint8_t kBlack = 16, kWhite = 254;  // the palest tint is a colour, too
   for (const zqCSO* part : box.parts) {
     const bool isPainted = part->IsOfType(zqAnyPath) && IsFilled(part);
     if (isPainted && part->m_fillColor.IsWhite(kBlack) && !part->m_fillColor.IsWhite(kWhite))
@@ -224,12 +224,30 @@ zqColor PaintOf(const zqDrawnSign& box) {
   return hasColor ? edge.m_strokeColor : zqColor();
 }
 
+/// Whether a box is painted with a pattern, or with lines that all run one way. Who ticks one draws a cross,
+/// a hook or a single stroke.
+bool IsHatched(const zqDrawnSign& box) {
+  const auto hasPattern = [](const zqCSO* part) {
+    return part->IsOfType(zqAnyPath) && IsFilled(part) && part->m_fillColor.IsPattern();
+  };
+  std::vector<double> angles;
+  for (const zqCSO* part : box.parts) {
+    if (!part->IsOfType(zqTypeGraphicLine) || IsSideOf(box.place, *part)) continue;
+    const std::vector<zqPoint> line = PointsOf(static_cast<const zqGraphic*>(part)->m_data);
+    angles.push_back(std::atan2(line.back().y - line.front().y, line.back().x - line.front().x));
+  }
+  const auto isParallel = [&](double angle) { return std::abs(std::sin(angle - angles.front())) < 0.1; };
+  return std::ranges::any_of(box.parts, hasPattern) ||
+         (angles.size() > 1 && std::ranges::all_of(angles, isParallel));
+}
+
 }  // namespace
 
 bool AreKeys(const zqDrawnSign& box, const zqDrawnSign& other) {
   constexpr int32_t kRounding = 2;  // units
   return (IsTickBox(other.character) || other.character == kSquare) &&
-         std::abs(box.place.Width() - other.place.Width()) <= kRounding && !(PaintOf(box) == PaintOf(other));
+         std::abs(box.place.Width() - other.place.Width()) <= kRounding &&
+         (IsHatched(box) || IsHatched(other) || !(PaintOf(box) == PaintOf(other)));
 }
 
 wchar_t SignBeside(const zqDrawnSign& sign, const zqDrawnSign& other) {

@@ -30,13 +30,25 @@ zqDrawnSign SignIn(const zqCSO& figure) {
   return {SignOf({parts.begin(), parts.end()}), figure.m_visRect, std::move(parts)};
 }
 
-/// Whether a box in the same row or column is painted in another colour.
-bool IsKeyToChart(zqCSO& page, const zqDrawnSign& box) {
+/// Whether a box in the same row or column is painted in another colour. What lies behind their edges may
+/// have become decoration.
+bool IsKeyToChart(zqCSO& page, const zqCSO& figure) {
+  const std::vector<zqCSO*> paths = zqCollectAll(page, zqAnyPath);
+  const auto onItsGround = [&](const zqCSO& edge) {
+    constexpr int32_t kRounding = 4;  // units
+    const zqRect place = Inflated(edge.m_visRect, kRounding);
+    zqDrawnSign sign = SignIn(edge);
+    sign.parts.clear();
+    std::ranges::copy_if(paths, std::back_inserter(sign.parts),
+                         [&](const zqCSO* path) { return place.Contains(path->m_visRect, 100); });
+    return sign;
+  };
+  const zqDrawnSign box = onItsGround(figure);
   const zqRect row = Inflated(box.place, kNextKey, 0), column = Inflated(box.place, 0, kNextKey);
   return std::ranges::any_of(zqCollect(page, zqTypeFigure), [&](const zqCSO* other) {
     const zqRect& place = other->m_visRect;
     return (RectsOverlap(place, row) || RectsOverlap(place, column)) &&
-           LongerSide(place) < 2 * LongerSide(box.place) && AreKeys(box, SignIn(*other));
+           LongerSide(place) < 2 * LongerSide(box.place) && AreKeys(box, onItsGround(*other));
   });
 }
 
@@ -180,7 +192,7 @@ bool zqCleanUpObjects::NameSign(zqCSO& page, zqFigure& figure) {
   if (sign.character == 0 || IsField(page, sign.place)) return false;
   // Before a line, a dot is its bullet.
   if (figure.GetMy(zqTypeTableCell) == nullptr &&
-      (!IsTickBox(sign.character) || !IsBesideText(page, sign.place) || IsKeyToChart(page, sign)))
+      (!IsTickBox(sign.character) || !IsBesideText(page, sign.place) || IsKeyToChart(page, figure)))
     return false;
   GiveName(figure, sign.character, LanguageOfPage(page));
   return true;
