@@ -128,8 +128,13 @@ void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, zqDrawn drawn) {
     }
     zqRegCandidate* const region =
         NewRegion(page, figure, text, drawn == zqDrawn::kCover ? zqRegFramed : zqRegFigureText);
-    if (region == nullptr) break;
-    region->sourceFigure = figure.id;
+    if (region != nullptr) {
+      region->sourceFigure = figure.id;
+      continue;
+    }
+    // What makes no region, such as a bullet, stays; the text behind it leaves all the same.
+    for (zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine))
+      if (line.SelectIt(text)) line.isTextInFigure = false;
   }
   figure.grType = zqGrFigure;
   figure.figureOrigin = zqFigTextTakenOut;
