@@ -3,7 +3,7 @@
 class zqCSO;
 class zqTblPrototype;
 
-/// Whether the lines of a grid are boxes with text that stand apart, and others that lead from one to the
-/// next, as in an organisation or flow chart. The room between such boxes is open to the page around, while
-/// the cells of a table have their rules in common.
+/// Whether the boxes with text stand apart in a grid, as in an organisation or flow chart, on a poster and on
+/// the bars of a chart. The cells of a table have their rules in common, or narrow gaps between them, and a
+/// grid whose lines run right through is one, however few texts it holds.
 bool AreBoxesApart(const zqTblPrototype& grid, zqCSO& page);

@@ -6,7 +6,6 @@
 
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
-#include "ks/common/chart_bars.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
@@ -381,36 +380,6 @@ bool HoldsFormRows(const zqTblPrototype& grid, zqCSO& page) {
   });
 }
 
-/// Whether its boxes are bars, each with at most a value on it, and their names stand beyond the grid. The
-/// names of a table's rows and columns are part of it.
-bool IsOfChart(const zqTblPrototype& grid, zqCSO& page) {
-  constexpr int32_t kPoint = zqUnitsPerInch / zqPointsPerInch;
-  std::vector<zqBarText> names;
-  std::vector<zqRect> boxes, values;
-  for (zqCSO* text : LooseTexts(&page)) {
-    for (zqTextRun* run : zqRunsOf(*text)) {
-      const zqRect& place = run->m_visRect;
-      if (!grid.innerRect.Contains(place, 50)) {
-        names.push_back(
-            {place, static_cast<int32_t>(run->m_vSize) * kPoint, CountsAsLevel(run->Orientation(false))});
-      } else if (IsValue(*run)) {
-        values.push_back(place);
-      } else {
-        return false;
-      }
-    }
-  }
-  for (zqCSO* box : ObjectsUnder(page, zqAnyPath))
-    if (IsSolidBox(*box)) boxes.push_back(VisibleRectOf(*box));
-  const auto holdsRow = [&](const zqRect& box) {
-    return std::ranges::count_if(values, [&](const zqRect& value) { return box.Contains(value, 50); }) > 1;
-  };
-  return std::ranges::none_of(boxes, holdsRow) &&
-         std::ranges::any_of(zqChartBars::Find(boxes, kPoint), [&](const zqChartBars& bars) {
-           return RectsOverlap(bars.Bounds(), grid.outerRect) && !bars.NamesAmong(names).empty();
-         });
-}
-
 /// Whether its boxes are drawn on a picture that fills the grid and has little text on it, as remarks on a
 /// screenshot are. A picture that fills a cell has no other box on it.
 bool IsDrawnOnPicture(const zqTblPrototype& grid, zqCSO& page) {
@@ -467,8 +436,8 @@ bool HasNamesBelow(const zqTblPrototype& grid, zqCSO& page) {
 
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || CutsFrame(grid, page) ||
-         HoldsFormRows(grid, page) || IsOfChart(grid, page) || IsDrawnOnPicture(grid, page) ||
-         AreBoxesApart(grid, page) || HasNamesBelow(grid, page);
+         HoldsFormRows(grid, page) || IsDrawnOnPicture(grid, page) || AreBoxesApart(grid, page) ||
+         HasNamesBelow(grid, page);
 }
 
 bool HasScale(const zqTblPrototype& grid, zqCSO& page) {

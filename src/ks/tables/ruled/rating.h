@@ -30,7 +30,6 @@ bool InterruptsText(zqCSO& page, const zqRect& rect);
 /// - Boxes with paragraphs that stand apart, one below the other, are framed articles, and no table of one
 ///   column; nor are the boxes below an article that runs over several columns.
 /// - What cuts through a frame with text in it is a line that leads there, as in a family tree.
-/// - The edges of bars, and the lines behind them, are a chart's.
 /// - The rules of a form part the places for the answers, and its rows are written across them.
 /// - Boxes on a picture that fills the grid are remarks on it.
 /// - A row of boxes whose names stand right below them holds the values of a form.
