@@ -34,13 +34,17 @@ bool IsSaid(const zqTextRun* run) { return !ConsistsOf(View(run->m_text), zqLead
 /// place, as in "Date ........ Place ........". Else they lead on to a value.
 bool AreToWriteOn(const zqTextRun& dots, const std::vector<zqTextRun*>& page) {
   std::vector<const zqTextRun*> behind;
+  const int32_t start = dots.m_visRect.right - EmOf(dots) / 4;  // the last dot may touch the value
   std::ranges::copy_if(page, std::back_inserter(behind), [&](const zqTextRun* run) {
-    return run->m_visRect.left >= dots.m_visRect.right && !ConsistsOf(View(run->m_text), " \xA0") &&
+    return run->m_visRect.left >= start && !ConsistsOf(View(run->m_text), " \xA0") &&
            4 * std::abs(run->m_baseline.y - dots.m_baseline.y) <= EmOf(dots);
   });
   std::ranges::stable_sort(behind, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
   const auto next = std::ranges::find_if(behind, IsSaid);
-  return next == behind.end() || (!IsSaid(behind.back()) && HasLetter(View((*next)->m_unicode)));
+  if (next == behind.end()) return true;
+  const std::wstring_view name = View((*next)->m_unicode);
+  const size_t end = name.find_last_not_of(L" \u00A0");
+  return (!IsSaid(behind.back()) && HasLetter(name)) || (end != name.npos && name[end] == L':');
 }
 
 /// A field tells by itself what it is.
