@@ -129,6 +129,7 @@ bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
   }
   // Lists of numbers are the mark of an index.
   refused = PickUpNumber(page) >= 2;
+  DropYearsOfTitles(page);
   return true;
 }
 

@@ -169,6 +169,17 @@ bool CheckTOCFormat(zqTocPage& page) {
   return lines.size() <= 2 * ordered;
 }
 
+void DropYearsOfTitles(zqTocPage& page) {
+  std::vector<zqLink>& links = page.links;
+  const auto first = std::ranges::find_if_not(links, IsYear);
+  if (first == links.begin() || first == links.end() ||
+      static_cast<int>(first->label) >= static_cast<int>(first[-1].label))
+    return;
+  for (auto title = links.begin(); title != first; ++title)
+    std::erase_if(page.tocEntries, [&](const zqTocStructure& entry) { return entry.m_rect == title->rect; });
+  links.erase(links.begin(), first);
+}
+
 bool IsTOC(const zqTocPage& page, bool known) {
   constexpr int32_t kManyLinks = 20, kFewLinks = 10, kLeastLinks = 3;
   const int32_t links = static_cast<int32_t>(page.links.size()), rows = page.LineCount();

@@ -131,9 +131,12 @@ void AlignItems(const zqDocSurvey& doc, const zqContainer& list) {
 // --- Contents
 
 /// Everything from the first entry to the last becomes one table of contents, if an entry is still loose. One
-/// entry makes none, and neither do a few among more lines of another kind: they become plain paragraphs.
-bool WrapLooseEntries(std::span<zqCSO* const> kids) {
-  const auto isLoose = [](zqCSO* kid) { return IsParagraph(kid, zqTextTocItem); };
+/// entry makes none, and neither do a few among more lines of another kind: they become plain paragraphs. A
+/// running foot with its page number, which has no record, is none.
+bool WrapLooseEntries(const zqDocSurvey& doc, std::span<zqCSO* const> kids) {
+  const auto isLoose = [&doc](zqCSO* kid) {
+    return IsParagraph(kid, zqTextTocItem) && doc.index.RecordOf(*kid) != nullptr;
+  };
   const auto belongs = [&](zqCSO* kid) { return isLoose(kid) || zqIsTagged(*kid, "TOC"); };
   if (std::none_of(kids.begin(), kids.end(), isLoose)) return true;
   const auto first = std::find_if(kids.begin(), kids.end(), belongs);
@@ -160,7 +163,7 @@ bool WrapLooseEntriesBetweenText(const zqDocSurvey& doc, const Kids& kids) {
   };
   for (auto at = kids.begin(); at != kids.end();) {
     const auto text = std::find_if(at, kids.end(), isText);
-    if (!WrapLooseEntries({at, text})) return false;
+    if (!WrapLooseEntries(doc, {at, text})) return false;
     at = std::find_if_not(text, kids.end(), isText);
   }
   return true;
