@@ -12,7 +12,8 @@
 namespace {
 
 // The only other line so low on the page is its number, in large type. Only what the text refers to is a
-// note, and no item of a list whose next one it does not.
+// note, and no item of a list whose next one it does not. Words far from a number are those of a running
+// foot.
 TEST(NoteDefs, AnItemAtTheFootOfAPageIsNoNote) {
   TestPage page(R"(Page y0..7000 x0..5000
   Paragraph
@@ -30,6 +31,10 @@ TEST(NoteDefs, AnItemAtTheFootOfAPageIsNoNote) {
   Paragraph "12 Harbour Road" y6120..6170 x600..1700 size=8 @address
   Paragraph "5. The boats of the north" y6240..6290 x600..1700 size=8 @reference
   Paragraph "6. The boats of the south" y6300..6350 x600..1700 size=8
+  Paragraph @foot
+    TextLine
+      TextRun "4" y6500..6550 x1800..1830 size=8
+      TextRun "Turn over" y6500..6550 x4000..4400 size=8
 )");
   zqfindNoteDefKS source(0, 0);
   source.Process(page.root.get());
@@ -39,6 +44,7 @@ TEST(NoteDefs, AnItemAtTheFootOfAPageIsNoNote) {
   EXPECT_EQ(static_cast<zqParagraph*>(page["boats"])->m_footnoteIndex, 0);
   EXPECT_EQ(static_cast<zqParagraph*>(page["address"])->m_footnoteIndex, 0);
   EXPECT_EQ(static_cast<zqParagraph*>(page["reference"])->m_footnoteIndex, 0);
+  EXPECT_EQ(static_cast<zqParagraph*>(page["foot"])->m_footnoteIndex, 0);
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 

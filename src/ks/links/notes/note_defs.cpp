@@ -148,6 +148,13 @@ bool StandsAtEnd(const zqTextLine& line) {
   return region != nullptr && line.m_visRect.left > segm::Middle(region->m_visRect.XProj());
 }
 
+/// Whether the first words stand as far from the number as those of a running foot do from that of its page.
+bool StandsApartFromWords(zqTextLine& line) {
+  constexpr int32_t kDeepestIndent = 8;  // heights of the line, of notes that hang
+  const std::vector<zqTextRun*> behind = zqBehindGaps(line, kDeepestIndent);
+  return !behind.empty() && behind.front() == OpeningRun(line)->NextSiblingOfType(zqTypeTextRun);
+}
+
 /// The raised numbers that lines begin with, each as often as it does so.
 std::multiset<int> NumbersAtHeads(zqCSO& page, bool farEast) {
   std::multiset<int> numbers;
@@ -284,7 +291,8 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
           textSize = std::min(textSize, font.vSize);
         continue;
       }
-      if (numeric && (contentsPage || (!isReferredTo(mark) && StandsAtEnd(*line)))) continue;
+      if (numeric && (contentsPage || (!isReferredTo(mark) && StandsAtEnd(*line)) || StandsApartFromWords(*line)))
+        continue;
       // A number with a full stop may begin an item as well, and only notes are referred to.
       const bool mayBeItem = *mark.LastChar() == L'.';
       mark.StripTrailingCharacters(Text("."));
