@@ -62,6 +62,13 @@ bool BeginsWithLabel(const zqTextLine& line) {
   return IsBullet(text) || CheckFigNum(word) || IsAlphabeticalID(word) || IsParenthesizedID(word);
 }
 
+/// Whether a title stands above a text. Both may end at one edge by chance.
+bool AreTitleAndText(zqTextLine& line, zqTextLine& next) {
+  constexpr float kLarger = 1.1f;
+  return line.AverageScaleY() > kLarger * next.AverageScaleY() && !SentenceGoesOn(line, next) &&
+         std::ranges::any_of(View(WideTextOf(next)), IsSmallLetter);
+}
+
 /// As running text does, which goes on from each line to the next. Program lines and formulas end where they
 /// like, and the entries of a form or a list begin with labels.
 bool FillsItsLines(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
@@ -368,7 +375,8 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   const bool mayBeOver = (first.Type() == zqTextListItem && (!style.hanging || linesBefore.size() == 1)) ||
                          BeginsCaption(*linesBefore.front()) || !HaveSameFont(first, paragraph);
   const int32_t end = std::max(first.End(), paragraph.End());
-  if ((mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), end)) ||
+  if (AreTitleAndText(*linesBefore.back(), *lines.front()) ||
+      (mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), end)) ||
       IsLastLine(*linesBefore.back(), *lines.front(), end) ||
       zqIsBelowHangingItem(*linesBefore.front(), *linesBefore.back(), *lines.front()))
     return true;
