@@ -12,6 +12,8 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/word_count.h"
+#include "ks/common/contacts.h"
+#include "ks/common/geometry.h"
 #include "ks/common/scripts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/text_size.h"
@@ -175,20 +177,61 @@ int32_t EndOfColumn(zqParagraph& paragraph, std::span<const zqRect> page) {
   return end;
 }
 
+bool IsSetOff(const zqTextRun* run) {
+  return run->m_fixedPitch || (run->Font() != nullptr && IsBoldName(run->Font()));
+}
+
+bool HasText(const zqTextRun* run) { return Trimmed(run->m_unicode).length() > 0; }
+
+/// A tab before the term may be of any font.
+bool BeginsSetOff(zqTextLine& line) {
+  const std::vector<zqTextRun*> runs = zqRunsOf(line);
+  const auto first = std::ranges::find_if(runs, HasText);
+  return first != runs.end() && IsSetOff(*first);
+}
+
+/// Whether the lines are those of an address. The last one names the town, or the one before, above a
+/// country.
+bool AreLinesOfAddress(const std::vector<zqTextLine*>& lines) {
+  constexpr size_t kMostLines = 6;
+  constexpr int kMostWords = 5;
+  if (lines.size() > kMostLines) return false;
+  size_t town = 0;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*lines[i]));
+    if (text.length() == 0 || IsSmallLetter(text[0]) || CountWords(View(text)) > kMostWords) return false;
+    if (NamesTown(View(text))) town = i;
+  }
+  return town > 0 && town + 2 >= lines.size() && HasPlaceNumber(View(WideTextOf(*lines[town - 1])));
+}
+
+/// Whether lines in the middle may be those of a title, which its author breaks at will, or tell where he
+/// lives.
+bool AreBrokenAtWill(const std::vector<zqTextLine*>& lines) {
+  constexpr size_t kFewestEntries = 3;
+  constexpr float kLargestText = 14.0f * zqUnitsPerInch / zqPointsPerInch;
+  return lines.size() < kFewestEntries || lines[0]->AverageScaleY() > kLargestText ||
+         BeginsSetOff(*lines[0]) || AreLinesOfAddress(lines) ||
+         std::ranges::none_of(View(WideTextOf(*lines[0])), IsSmallLetter);
+}
+
 /// Where each line from the second on begins an entry of its own, as in the list of what a dish needs: most
 /// of the lines were finished before the longest of them was full, or each begins with a number. Those of a
 /// verse or an address go on in a small letter or after a comma now and then. Where all begin with capitals
 /// and no sentence ends, as in the points of a slide, a few that were finished are enough; then a line goes
 /// on that stands closer than others, or fills the sheet. Behind a tab, as after "Copies to:", one that was
 /// finished tells that none fills its line. In a narrow column, all are entries where it had room for the
-/// next one behind each. Empty where lines are no entries.
+/// next one behind each, and so are three or more in the middle, as who plays at a concert, that are no
+/// title. Empty where lines are no entries.
 std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines,
                                      const std::vector<Reference>& places, int64_t wide, int32_t fewest,
                                      int32_t columnEnd) {
-  if (IsCentred(paragraph, lines)) return {};
+  const bool isCentred = IsCentred(paragraph, lines);
+  if (isCentred && AreBrokenAtWill(lines)) return {};
   zqRect flow;
   paragraph.GetThreadRect(flow);
   const int32_t sheetEnd = EndOfSheet(paragraph);
+  if (isCentred) columnEnd = sheetEnd;
   std::vector<bool> begins(lines.size()), mayWrap(lines.size());
   int32_t finished = 0, numbered = 0, others = 0;
   bool wraps = false;  // and a full line need not be finished, unless it and the next one begin alike
@@ -227,6 +270,7 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     ++(!mayGoOn && (isNumbered || isShort || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
   if (areBroken && !hasSentences) return std::vector<bool>(lines.size(), true);
+  if (isCentred) return {};
   const bool arePoints = finished <= others;
   if ((finished < fewest && (numbered == 0 || arePoints)) || (arePoints && hasSentences)) return {};
   const auto isPoint = [&](size_t i) {
@@ -241,19 +285,6 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
 
 /// What a line begins with in bold or typed letters and explains in others.
 enum class Term { kNone, kPlain, kWithSign };  // a colon or a dash
-
-bool IsSetOff(const zqTextRun* run) {
-  return run->m_fixedPitch || (run->Font() != nullptr && IsBoldName(run->Font()));
-}
-
-bool HasText(const zqTextRun* run) { return Trimmed(run->m_unicode).length() > 0; }
-
-/// A tab before the term may be of any font.
-bool BeginsSetOff(zqTextLine& line) {
-  const std::vector<zqTextRun*> runs = zqRunsOf(line);
-  const auto first = std::ranges::find_if(runs, HasText);
-  return first != runs.end() && IsSetOff(*first);
-}
 
 Term TermOf(zqTextLine& line) {
   const std::vector<zqTextRun*> runs = zqRunsOf(line);
@@ -449,6 +480,7 @@ bool zqSplitLeadParagraphs::Process(zqCSO* object) {
     entries = FindEntriesOfALine(*paragraph, lines, places, distances.wide, FewestFinished(lines, m_textSize),
                                  EndOfColumn(*paragraph, m_page));
     AddTerms(lines, entries);
+    if (!IsCentred(*paragraph, lines) && AreLinesOfAddress(lines)) entries.assign(lines.size(), true);
   }
 
   std::vector<zqParagraph*> pieces;
