@@ -4,14 +4,11 @@
 #include <map>
 
 #include "ks/tables/cells/ruled_heads.h"
+#include "ks/tables/heads/amended_heads.h"
 #include "ks/tables/heads/cell_looks.h"
 #include "ks/tables/heads/cell_values.h"
-#include "ks/tables/heads/false_heads.h"
-#include "ks/tables/heads/heads_below.h"
-#include "ks/tables/heads/lists_in_tables.h"
-#include "ks/tables/heads/names_of_columns.h"
+#include "ks/tables/heads/first_row.h"
 #include "ks/tables/heads/names_of_rows.h"
-#include "ks/tables/heads/values_on_top.h"
 #include "ks/tables/table_content.h"
 #include "model/table.h"
 #include "model/table_cell.h"
