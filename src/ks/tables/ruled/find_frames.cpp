@@ -32,8 +32,8 @@ class PageSearch {
   PageSearch(zqCSO& page, zqList& beams)
       : m_page(page), m_pageRect(VisibleRectOf(page)), m_beams(beams), m_start(page) {}
 
-  /// The plans by hours are tables of the page, whatever its lines say.
-  int16_t Run(std::vector<std::unique_ptr<zqTblPrototype>> plans);
+  /// A plan by hours is a table of the page, whatever its lines say.
+  int16_t Run(std::unique_ptr<zqTblPrototype> plan);
 
   zqList frames, low, high;
 
@@ -321,7 +321,7 @@ int16_t PageSearch::ReevaluateContinuationOfPrevTable() {
   return zqStatusOK;
 }
 
-int16_t PageSearch::Run(std::vector<std::unique_ptr<zqTblPrototype>> plans) {
+int16_t PageSearch::Run(std::unique_ptr<zqTblPrototype> plan) {
   constexpr int32_t kLeastTolerance = 8;  // units
   constexpr int64_t kSmallestTable = 8;   // times the tolerance
   const zqHeights& lines = m_start.heights.lines;
@@ -329,7 +329,7 @@ int16_t PageSearch::Run(std::vector<std::unique_ptr<zqTblPrototype>> plans) {
   m_unfinished = m_memory.FindUnfinishedTables(zqKS::PageIndex());
   ForgetDeletedOwners(m_page, &m_beams);
 
-  for (std::unique_ptr<zqTblPrototype>& plan : plans) {
+  if (plan) {
     zqTable* table = nullptr;
     if (const int16_t status = MakeTable(*plan, &table); status != zqStatusOK) return status;
     table->m_gridKnown = true;
@@ -378,12 +378,12 @@ zqFindFrames::zqFindFrames(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, 
 }
 
 bool zqFindFrames::Process(zqCSO* page) {
-  std::vector<std::unique_ptr<zqTblPrototype>> plans;
-  if (RecognitionMode() == zqModeTag) plans = FindDayPlans(*page, PageBeams());
-  zqList* beams = plans.empty() ? PageBeams() : OpenGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper);
-  if (!beams || (plans.empty() && beams->GetCount() == 0)) return true;
+  std::unique_ptr<zqTblPrototype> plan;
+  if (RecognitionMode() == zqModeTag) plan = FindDayPlan(*page, PageBeams());
+  zqList* beams = plan ? OpenGlobalKeeperList(zqKeeperPage, kOrthogonalLinesKeeper) : PageBeams();
+  if (!beams || (!plan && beams->GetCount() == 0)) return true;
   PageSearch search(*page, *beams);
-  if (const int16_t status = search.Run(std::move(plans)); status != zqStatusOK) return SetError(status);
+  if (const int16_t status = search.Run(std::move(plan)); status != zqStatusOK) return SetError(status);
   return Publish(search.frames, kFrameListKeeper) && Publish(search.low, kLowConfTablesListKeeper) &&
          Publish(search.high, kHighConfTablesListKeeper);
 }
