@@ -49,13 +49,6 @@ std::size_t PackedObject::find(HostAtom key) const {
 
 namespace {
 
-PackedObject& recordOf(ObxObj object) {
-  const HostDoc doc = docOf(object);
-  const std::uint32_t index = object.b & ~kPackedBit;
-  if (doc == nullptr || index >= doc->packed.size()) raise(kErrorArgument, "not an object");
-  return doc->packed[index];
-}
-
 QPDFObjectHandle emptyLike(const PackedObject& record) {
   return record.kind == PackedObject::Kind::array ? QPDFObjectHandle::newArray()
                                                   : QPDFObjectHandle::newDictionary();
@@ -93,12 +86,6 @@ ObxObj newPacked(HostDoc doc, PackedObject::Kind kind, PackedObject::Form form) 
   if (index == kPackedBit) throw std::bad_alloc();
   doc->packed.emplace_back(kind, form);
   return {doc->number, index | kPackedBit};
-}
-
-PackedObject* packedOf(ObxObj object) {
-  if ((object.b & kPackedBit) == 0) return nullptr;
-  PackedObject& record = recordOf(object);
-  return record.unpacked ? nullptr : &record;
 }
 
 std::uint32_t wordOf(HostDoc doc, ObxObj value) {

@@ -49,8 +49,6 @@ class PackedObject {
 inline constexpr std::uint32_t kPackedBit = 0x80000000;
 
 ObxObj newPacked(HostDoc, PackedObject::Kind, PackedObject::Form);
-/// Null for every object that is not packed, or no longer.
-PackedObject* packedOf(ObxObj);
 /// The value as a packed object of the document holds it; one of another document is copied.
 std::uint32_t wordOf(HostDoc, ObxObj value);
 /// The value that such a word stands for.

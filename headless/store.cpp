@@ -100,11 +100,7 @@ HostEncoding encodingNamed(std::string_view name) {
 
 // Handles.
 
-namespace {
-
-std::vector<HostDoc> documents{nullptr};  ///< By number; closed ones are null.
-
-}  // namespace
+std::vector<HostDoc> documents{nullptr};
 
 /// Gives an opened document its number, or takes it off the list.
 void enrol(HostDoc doc) {
@@ -155,13 +151,6 @@ ObxObj toHost(HostDoc doc, QPDFObjectHandle handle) {
 ObxObj catalogueOf(HostDoc doc) {
   if (doc->catalogue.a == 0) doc->catalogue = toHost(doc, doc->pdf->getRoot());
   return doc->catalogue;
-}
-
-HostDoc docOf(ObxObj object) {
-  if (object.a == 0) return nullptr;
-  const HostDoc doc = object.a < documents.size() ? documents[object.a] : nullptr;
-  if (doc == nullptr) raise(kErrorArgument, "an object of a document that is closed");
-  return doc;
 }
 
 namespace {

@@ -187,8 +187,28 @@ QPDFObjectHandle& peekPlain(ObxObj);
 /// document is settled. Meanwhile it looks empty to whoever reaches it through the library. Other objects
 /// stay as they are.
 void letRest(ObxObj array);
-/// The document of a handle, null for the null object.
-HostDoc docOf(ObxObj);
+/// All documents that were opened, by number; closed ones are null.
+extern std::vector<HostDoc> documents;
+/// The document of a handle, null for the null object. It is asked for with every operation on an object.
+inline HostDoc docOf(ObxObj object) {
+  if (object.a == 0) return nullptr;
+  const HostDoc doc = object.a < documents.size() ? documents[object.a] : nullptr;
+  if (doc == nullptr) raise(kErrorArgument, "an object of a document that is closed");
+  return doc;
+}
+/// What a handle with kPackedBit stands for, unpacked or not.
+inline PackedObject& recordOf(ObxObj object) {
+  const HostDoc doc = docOf(object);
+  const std::uint32_t index = object.b & ~kPackedBit;
+  if (doc == nullptr || index >= doc->packed.size()) raise(kErrorArgument, "not an object");
+  return doc->packed[index];
+}
+/// Null for every object that is not packed, or no longer.
+inline PackedObject* packedOf(ObxObj object) {
+  if ((object.b & kPackedBit) == 0) return nullptr;
+  PackedObject& record = recordOf(object);
+  return record.unpacked ? nullptr : &record;
+}
 /// The value as it may be stored in the document: itself, or a copy when it belongs to another one.
 QPDFObjectHandle belongingTo(HostDoc, ObxObj value);
 /// Copies a value of another document; each indirect object on its way is copied once.

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <unordered_map>
 
+#include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -66,25 +68,29 @@ std::vector<zqTextRun*> NamesBelow(const zqEdges& edges, const std::vector<zqTex
                                    const std::vector<zqRect>& fields) {
   constexpr size_t kNone = SIZE_MAX;
   std::vector<zqTextRun*> names(fields.size()), above(fields.size());
+  zqRectIndex places;  // with as much room around them as any name keeps
+  for (size_t i = 0; i < fields.size(); ++i)
+    places.Add(static_cast<int32_t>(i), Inflated(fields[i], 2 * std::abs(edges.Block(fields[i]))));
   // One that leads to a field in its own row is the name of that.
-  const auto leads = [&edges](const zqRect& text) {
-    return [&edges, &text](const zqRect& field) {
+  const auto leads = [&](const zqRect& text) {
+    return [&](int32_t i) {
+      const zqRect& field = fields[static_cast<size_t>(i)];
       const int32_t gap = edges.Start(field) - edges.End(text), middle = edges.Middle(text);
       return edges.Before(field) < middle && middle < edges.After(field) && gap >= 0 &&
              gap < 2 * edges.Block(field);
     };
   };
   for (zqTextRun* run : runs) {
-    if (std::ranges::any_of(fields, leads(run->m_visRect))) continue;
-    for (size_t i = 0; i < fields.size(); ++i) {
+    const std::vector<int32_t> near = places.Near(run->m_visRect);
+    if (std::ranges::any_of(near, leads(run->m_visRect))) continue;
+    for (const int32_t number : near) {
+      const auto i = static_cast<size_t>(number);
       if (MayName(edges, run->m_visRect, fields[i], true)) names[i] = run;
       if (MayName(edges, run->m_visRect, fields[i], false)) above[i] = run;
     }
   }
-  const auto fieldBelow = [&](const zqTextRun* name) {
-    const auto found = std::ranges::find(above, name);
-    return found != above.end() ? static_cast<size_t>(found - above.begin()) : kNone;
-  };
+  std::unordered_map<const zqTextRun*, size_t> fieldsBelow;
+  for (size_t i = 0; i < fields.size(); ++i) fieldsBelow.emplace(above[i], i);
   std::vector<zqTextRun*> result(fields.size());
   for (size_t first = 0; first < fields.size(); ++first) {
     if (above[first] != nullptr) continue;
@@ -92,7 +98,8 @@ std::vector<zqTextRun*> NamesBelow(const zqEdges& edges, const std::vector<zqTex
     size_t next = first;
     while (next != kNone && names[next] != nullptr && column.size() < fields.size()) {
       column.push_back(next);
-      next = fieldBelow(names[next]);
+      const auto below = fieldsBelow.find(names[next]);
+      next = below != fieldsBelow.end() ? below->second : kNone;
     }
     if (next == kNone)
       for (const size_t i : column) result[i] = names[i];

@@ -5,6 +5,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -169,11 +170,11 @@ class Reading {
       const zqRect& place = field.widget->m_visRect;
       const bool isBelow =
           text.follows && place.IsValid() && edges.After(run->m_visRect) <= edges.Middle(place);
-      zqCSO* const at = PlaceBeside(isBelow ? LastOfWords(*run, edges) : *run, text.follows);
+      zqCSO* const at = isBelow ? &LastOfWords(*run, edges) : run;
       const bool parted = !inside && !button && IsParted(place, run->m_visRect, m_lines);
       const int64_t distance = text.distance + (parted ? kHalfAsGood : 0);
       const auto worth = static_cast<int32_t>(kMostWorth * kHalfAsGood / (kHalfAsGood + distance));
-      places.push_back({at, text.follows, RankOf(*at, text.follows), worth, isAnswer});
+      places.push_back({at, text.follows, 0, worth, isAnswer});
       best = std::max(best, worth);
       const int32_t level = edges.Middle(run->m_visRect);
       if (edges.Before(place) < level && level < edges.After(place) && worth > bestInRow) {
@@ -184,13 +185,17 @@ class Reading {
     }
     // The name in front of a field tells more than a remark on the field above or below.
     if (label < places.size() && bestInRow < best) places[label].worth = best + 1;
-    if (alone) places.push_back({field.cell, true, RankOf(*field.cell, true), kMostWorth / field.inCell});
+    if (alone) places.push_back({field.cell, true, 0, kMostWorth / field.inCell});
     const bool hasAnswer = std::ranges::any_of(places, &Place::isAnswer);
     if (hasAnswer) std::erase_if(places, std::not_fn(&Place::isAnswer));
     const size_t most = std::min(hasAnswer || field.OwnsCell() ? 1 : kMost, places.size());
     std::ranges::partial_sort(places, places.begin() + static_cast<ptrdiff_t>(most), std::greater(),
                               &Place::worth);
     places.resize(most);
+    for (Place& place : places) {
+      if (place.at != field.cell) place.at = PlaceBeside(*place.at, place.follows);
+      place.rank = RankOf(*place.at, place.follows);
+    }
     if (field.OwnsCell()) places.front().worth = kMostWorth;
     return places;
   }
@@ -325,16 +330,17 @@ void ChoosePlaces(std::vector<Field>& fields) {
 
 // --- The tree
 
-/// Deletes what held nothing but the field that has left it, such as the figure of its box. A text that the
-/// field was only near has its own bounds again.
-void TidyAfter(zqCSO* left) {
+/// Deletes what held nothing but the field that has left it, such as the figure of its box. Others are
+/// texts that the field was only near.
+void TidyAfter(zqCSO* left, std::set<zqCSO*>& texts) {
   while (left != nullptr && left->IsOfType(zqAnyContainer) && !left->IsOfType(zqAnyRoot | zqTypeTableCell) &&
          left->NumKids(true) == 0) {
     zqCSO* const up = left->Parent();
+    texts.erase(left);
     if (!zqCSO::Delete(left, true)) return;
     left = up;
   }
-  if (left != nullptr && left->IsOfType(zqTypeParagraph)) left->CalculateBounds(false, zqDefaultShift);
+  if (left != nullptr && left->IsOfType(zqTypeParagraph)) texts.insert(left);
 }
 
 bool Hang(const Place& place, zqCSO& element) {
@@ -349,6 +355,7 @@ void HangAll(zqCSO& page, const std::vector<Field>& fields) {
   const Place* answer = nullptr;      // of the previous one
   const zqCSO* behindText = nullptr;  // an answer that a field was hung behind, so as not to part it
   int32_t rank = -1;
+  std::set<zqCSO*> left;  // texts
   for (const Field& field : fields) {
     // Where a cell holds nothing else, its row and column tell what to fill in, and a box misleads that is
     // heard with the answer of another one. That counts more than the order.
@@ -365,17 +372,18 @@ void HangAll(zqCSO& page, const std::vector<Field>& fields) {
         previous = PlaceBeside(LastOfWords(static_cast<zqTextRun&>(*previous), edges), true);
       behindText = previous;
     }
-    zqCSO* const left = field.element->Parent();
+    zqCSO* const parent = field.element->Parent();
     if (!(next               ? previous->InsertAfter(field.element)
           : place != nullptr ? Hang(*place, *field.element)
                              : page.Prepend(field.element)))
       continue;  // it stays where it was
-    TidyAfter(left);
+    TidyAfter(parent, left);
     if (!inLine) continue;
     previous = field.element;
     answer = place != nullptr && place->isAnswer ? place : nullptr;
     if (place != nullptr) rank = place->rank;
   }
+  for (zqCSO* text : left) text->CalculateBounds(false, zqDefaultShift);  // without the fields
 }
 
 }  // namespace

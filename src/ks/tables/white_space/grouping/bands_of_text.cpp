@@ -1,5 +1,8 @@
 #include "ks/tables/white_space/grouping/bands_of_text.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/line_matrix.h"
@@ -16,10 +19,12 @@ int32_t BaselineOf(zqTextLine* line) { return static_cast<int32_t>(line->BaseLin
 std::set<int32_t> StepsOf(const Lines& lines) {
   constexpr int32_t kFarthest = 3;  // lines
   std::set<int32_t> steps;
+  std::vector<int32_t> baselines;
+  std::ranges::transform(lines, std::back_inserter(baselines), BaselineOf);
   for (size_t i = 0; i < lines.size(); ++i) {
     const zqRect own = PlaceOf(*lines[i]);
     for (size_t k = i + 1; k < lines.size(); ++k) {
-      const int32_t step = BaselineOf(lines[k]) - BaselineOf(lines[i]);
+      const int32_t step = baselines[k] - baselines[i];
       if (step > kFarthest * own.Height()) break;
       if (2 * step < own.Height() || !Overlap(own.XProj(), PlaceOf(*lines[k]).XProj())) continue;
       steps.insert(step);
