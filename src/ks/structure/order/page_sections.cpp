@@ -75,10 +75,12 @@ bool LooksOtherwise(const Piece& line, const Piece& other) {
 }
 
 /// Whether a line stands clearly nearer to what is below it than to the text above, and looks otherwise than
-/// that: it is the title of the one, and no rest of the other.
+/// that, or is set as the first line of what follows: it belongs to the one, and is no rest of the other.
 bool HeadsWhatFollows(const Piece& above, const Piece& title, const Piece& below) {
   return 4 * (below.rect.top - title.rect.bottom) < 3 * (title.rect.top - above.rect.bottom) &&
-         LooksOtherwise(title, above);
+         (LooksOtherwise(title, above) ||
+          (below.line != nullptr && below.line->Parent() != title.line->Parent() &&
+           4 * (below.rect.bottom - title.rect.bottom) <= 5 * title.leading));
 }
 
 /// Whether a number has the last line of a text for itself, as the year in "the spring of 1987."
