@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -229,10 +230,20 @@ bool TakeRows(const std::vector<Row>& rows, Entry some, const Objects& texts, Ob
   return true;
 }
 
-/// Whether texts may be what these names stand for: one column of wider ones. Those beside "Name:" may be
-/// any.
+/// Whether most rows begin with a box to tick or a bullet.
+bool AreChoices(const std::vector<Row>& rows) {
+  const auto isChoice = [](const Row& row) {
+    if (!row.pieces.front()->IsOfType(zqTypeTextLine)) return false;
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*row.pieces.front()));
+    return text.length() > 0 && IsBulletShape(text[0]);
+  };
+  return 2 * std::ranges::count_if(rows, isChoice) > std::ssize(rows);
+}
+
+/// Whether texts may be what these names stand for: one column of wider ones. The choices of a question may
+/// stand in several, and those beside "Name:" may be any.
 bool MayBeNamed(const std::vector<Row>& rows, const std::vector<Objects>& names, const zqOrderFrame& frame) {
-  if (std::ranges::all_of(names, EndsWithColon)) return true;
+  if (std::ranges::all_of(names, EndsWithColon) || AreChoices(rows)) return true;
   int32_t width = 0;
   for (const Row& row : rows) {
     width = std::max(width, row.place.Width());
