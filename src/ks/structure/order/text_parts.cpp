@@ -313,24 +313,38 @@ void AddArrows(const std::vector<TextPart>& parts, zqCSO& page, std::vector<Text
   if (std::ranges::any_of(own, leadsOn)) turns.insert(turns.end(), own.begin(), own.end());
 }
 
-/// The largest letters of the page, with nothing beside them. The name over the wider column of a résumé is
-/// read with that, after a column at the side.
-void AddTitle(const std::vector<TextPart>& parts, std::vector<TextTurn>& turns) {
-  const auto title = std::ranges::max_element(parts, {}, &TextPart::size);
-  if (!title->isTitle || !HasLongWord(View(WideTextOf(*title->first)))) return;
-  const zqRect& place = title->place;
+/// A title with nothing beside it is over all columns where it stands in the middle of the page. The largest
+/// letters are over what is below them. The name over the wider column of a résumé is read with that, after a
+/// column at the side.
+void AddTitles(const std::vector<TextPart>& parts, std::vector<TextTurn>& turns) {
+  const auto largest = std::ranges::max_element(parts, {}, &TextPart::size);
   zqRect page;
   for (const TextPart& part : parts) page.Enclose(part.place);
-  const int32_t letters = place.Height() / static_cast<int32_t>(title->lines.size());
-  const zqSegm core(place.top + letters / 8, place.bottom - letters / 8);
-  const auto isRival = [&](const TextPart& part) {
-    return &part != &*title && (part.size * 1.05F > title->size || segm::Overlap(part.place.YProj(), core));
-  };
-  if (std::ranges::any_of(parts, isRival)) return;
-  const bool isCentred = std::abs(segm::Middle(place.XProj()) - segm::Middle(page.XProj())) <= letters / 2;
-  for (size_t i = 0; i < parts.size(); ++i)
-    if (parts[i].place.top >= core.end && (isCentred || segm::Overlap(parts[i].place.XProj(), place.XProj())))
-      turns.push_back({static_cast<size_t>(title - parts.begin()), i, false});
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const TextPart& title = parts[i];
+    if (!title.isTitle) continue;
+    const zqRect& place = title.place;
+    const int32_t letters = place.Height() / static_cast<int32_t>(title.lines.size());
+    const zqSegm core(place.top + letters / 8, place.bottom - letters / 8);
+    const auto isAsLarge = [&](const TextPart& part) {
+      return &part != &title && part.size * 1.05F > title.size;
+    };
+    const auto isBeside = [&](const TextPart& part) {
+      return &part != &title && segm::Overlap(part.place.YProj(), core);
+    };
+    const bool isCentred = std::abs(segm::Middle(place.XProj()) - segm::Middle(page.XProj())) <= letters / 2;
+    const bool isLargest = &title == &*largest && HasLongWord(View(WideTextOf(*title.first))) &&
+                           std::ranges::none_of(parts, isAsLarge);
+    if ((!isCentred && !isLargest) || std::ranges::any_of(parts, isBeside)) continue;
+    for (size_t k = 0; k < parts.size(); ++k) {
+      const zqRect& other = parts[k].place;
+      if (other.top >= core.end && (isCentred || segm::Overlap(other.XProj(), place.XProj()))) {
+        turns.push_back({i, k, false});
+      } else if (isCentred && other.bottom <= core.start) {
+        turns.push_back({k, i, false});
+      }
+    }
+  }
 }
 
 }  // namespace
@@ -396,6 +410,6 @@ std::vector<TextTurn> TurnsOf(const std::vector<TextPart>& parts, zqCSO& page) {
   std::vector<TextTurn> turns;
   AddSteps(parts, turns);
   AddArrows(parts, page, turns);
-  AddTitle(parts, turns);
+  AddTitles(parts, turns);
   return turns;
 }

@@ -43,5 +43,5 @@ struct TextTurn {
   bool isStep = true;  ///< leads on from the other, wherever that stands
 };
 /// The steps of a series that counts on from the first one that is read now, the boxes between which arrows
-/// lead, and the title of the page with what stands below it.
+/// lead, and titles over all columns with what stands above and below them.
 std::vector<TextTurn> TurnsOf(const std::vector<TextPart>& parts, zqCSO& page);
