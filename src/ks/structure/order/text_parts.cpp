@@ -235,6 +235,24 @@ void FindTextsBelow(std::vector<TextPart>& parts, const std::vector<int32_t>& di
   }
 }
 
+/// A picture goes with the nearest of three texts: the one before it, the one behind it, `next`, and one
+/// above or below it in its column.
+void GivePicture(zqCSO& picture, size_t next, const zqOrderFrame& frame, std::vector<TextPart>& parts) {
+  const zqRect own = frame.AsRead(picture.m_visRect);
+  const auto isInColumn = [&](const zqRect& text) {
+    return 2 * zqXProjOverlap(text, own) > text.Width() && !segm::Overlap(text.YProj(), own.YProj());
+  };
+  const auto gap = [&](size_t i) { return GapBetween(parts[i].place, own); };
+  size_t nearest = std::min(next, parts.size() - 1);
+  for (size_t i = 0; i < parts.size(); ++i)
+    if ((i + 1 == next || isInColumn(parts[i].place)) && gap(i) < gap(nearest)) nearest = i;
+  TextPart& part = parts[nearest];
+  const bool isStacked = isInColumn(part.place);
+  if (isStacked) part.height.Enclose(own.YProj());
+  const bool isBefore = isStacked ? own.top < part.place.top : nearest == next;
+  (isBefore ? part.before : part.behind).push_back(&picture);
+}
+
 // --- What comes first
 
 /// "3." before a step, or "Step 3" above it: the words before the number, and that; 0 for none.
@@ -373,35 +391,19 @@ bool TextPart::GoesOnIn(const TextPart& next) const {
 std::vector<TextPart> TextPartsOf(const Objects& order, const std::vector<int32_t>& divides,
                                   const zqOrderFrame& frame) {
   std::vector<TextPart> parts;
-  Objects pictures;
-  // A picture goes with the text before or behind it, whichever is nearer.
-  const auto givePictures = [&](size_t next) {
-    bool isNext = next == 0;
-    for (zqCSO* picture : pictures) {
-      const zqRect own = frame.AsRead(picture->m_visRect);
-      isNext = isNext || (next < parts.size() &&
-                          GapBetween(parts[next].place, own) <= GapBetween(parts[next - 1].place, own));
-      TextPart& part = parts[isNext ? next : next - 1];
-      (isNext ? part.before : part.behind).push_back(picture);
-      const bool isInColumn = 2 * zqXProjOverlap(part.place, own) > part.place.Width();
-      if (isInColumn && !segm::Overlap(part.place.YProj(), own.YProj())) part.height.Enclose(own.YProj());
-    }
-    pictures.clear();
-  };
+  std::vector<std::pair<zqCSO*, size_t>> pictures;  // with the place behind the text before them
   const bool hasNames = HaveNames(order, frame);
   for (zqCSO* block : order) {
-    const size_t next = parts.size();
     if (IsOwnText(*block) && block->FirstKid() != nullptr) {
       AddTextsOf(*block, hasNames, frame, parts);
     } else if (IsOwnText(*block) || block->IsOfType(zqTypeTable)) {
       parts.emplace_back(*block, Objects(), frame);
     } else {
-      pictures.push_back(block);
-      continue;
+      pictures.emplace_back(block, parts.size());
     }
-    givePictures(next);
   }
-  if (!parts.empty()) givePictures(parts.size());
+  if (!parts.empty())
+    for (const auto& [picture, next] : pictures) GivePicture(*picture, next, frame, parts);
   FindTextsBelow(parts, divides);
   return parts;
 }
