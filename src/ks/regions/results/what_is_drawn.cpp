@@ -147,13 +147,15 @@ class Parts {
     return m_figure.connected || !AreSigns(strokes) || AreBars() || (pictures.empty() && AreSlices());
   }
 
-  /// On the drawing, and near it on shapes that look like its parts.
+  /// On the drawing, and near it on shapes that look like its parts. A panel that holds it all is none: what
+  /// stands on the next one is about something else.
   std::vector<zqTxtLn*> RunningText() const {
     constexpr int32_t kNear = 4;  // lines
     std::vector<zqRect> shapes{m_drawn};
     for (const zqGraphicElem& other : Principals(m_page)) {
       const auto isAlike = [&](const zqGraphicElem* part) {
-        return part->csoType == other.csoType && part->cso->SameColor(*other.cso, true, true);
+        return part->csoType == other.csoType && part->cso->SameColor(*other.cso, true, true) &&
+               !part->cso->m_visRect.Contains(m_drawn, kWhole);
       };
       if (std::ranges::any_of(m_underText, isAlike)) shapes.push_back(other.rect);
     }
