@@ -1,3 +1,4 @@
+#include "ks/regions/graphics/stage/connected_shapes.h"
 #include "ks/regions/graphics/stage/crop_marks.h"
 #include "ks/regions/graphics/stage/grounds.h"
 #include "model/artifact.h"
@@ -226,6 +227,29 @@ TEST(GraphicsStage, JoinsAndParts) {
   for (const auto& c : cases) {
     GraphicsPage p(c.objects + TextWithGap());
     EXPECT_EQ(p.Process().Sizes(), c.sizes) << c.what;
+  }
+}
+
+TEST(GraphicsStage, BoxesAreJoinedByLinesAndNotByTicks) {
+  const struct {
+    const char* what;
+    std::string between;
+    bool joined;
+  } cases[] = {
+      {"a line", Polygons({{1190, 1202, 1900, 1980}}, "@link"), true},
+      {"a dot",
+       At("Graphic", {1166, 1226, 1910, 1970},
+          "fill=black path=0,1166,1940,2,1166,1957,1179,1970,1196,1970,2,1213,1970,1226,1957,1226,"
+          "1940,2,1226,1923,1213,1910,1196,1910,2,1179,1910,1166,1923,1166,1940 @link"),
+       false},
+  };
+  for (const auto& c : cases) {
+    GraphicsPage p(Box({1000, 1400, 1000, 1900}, "fill=#A0C0E0") +
+                   Box({1000, 1400, 1980, 2900}, "fill=#A0C0E0") + c.between + Lines(1150, 1, 1100, 1500) +
+                   Lines(1150, 1, 2100, 2500) + Lines(3000, 10));
+    p.Collect();
+    ASSERT_EQ(JoinConnectedShapes(p.page), zqStatusOK);
+    EXPECT_EQ(p["link"].connected, c.joined) << c.what;
   }
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ks/common/arrows.h"
+#include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/elements.h"
@@ -22,6 +23,13 @@ bool IsShape(const zqRegionPage& page, const zqGraphicElem& element) {
   zqComplex shape = VisibleShape(element);
   shape.Fill(true);
   return 3 * shape.Area() > element.rect.Area();
+}
+
+/// A tick or a dot, as the cells of a table have them, leads nowhere, though it stands between others.
+bool IsSign(const zqRegionPage& page, const zqGraphicElem& element) {
+  const zqGraphic& path = *PathOf(element.cso);
+  return LongerSide(element.rect) < std::min(page.avgLineSize, 2 * ShorterSide(element.rect)) &&
+         (path.m_data.size() > zqGraphic::kMaxExactData || GoesRoundItsBox(path));
 }
 
 std::vector<const zqTxtLn*> LinesOn(const zqRegionPage& page, const zqGraphicElem& shape) {
@@ -72,7 +80,7 @@ Links FindLinks(const zqRegionPage& page, Elements& lines) {
     if (!element.cso->IsOfType(zqAnyPath) || (ground && !HasSentences(LinesOn(page, element)))) continue;
     if (IsShape(page, element) && !(IsBroadArrow(*PathOf(element.cso)) && LinesOn(page, element).empty())) {
       links[&element];
-    } else if (!ground && 2 * LongerSide(element.rect) > page.avgLineSize) {
+    } else if (!ground && 2 * LongerSide(element.rect) > page.avgLineSize && !IsSign(page, element)) {
       others.insert(&element);
     }
   }
