@@ -124,6 +124,11 @@ def running_heads(tag):
     manual = tag([text(106, 750, name, 11) + text(292, 750, "Pilot Book", 11) + text(490, 750, n, 11) + (text(106, 700, name, 18) if n > 7 else "")
                   + "".join(text(106, 660 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n))) for n, name in enumerate(chapters, 7)])
     assert [manual.read.count(words) for words in ("Pilot Book", *chapters)] == [1] * 5 and "LI (block)" not in manual.structure, manual.structure
+    # That of an exam has places to fill in beside what all pages say. The document begins with it.
+    places = ("Date, Name:", "", "Name:")
+    test = tag([text(106, 750, "Geometry, Course 4", 10) + text(300, 750, place, 10) + text(490, 750, f"{n}/3", 10)
+                + "".join(text(106, 700 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n))) for n, place in enumerate(places, 1)])
+    assert test.read.startswith("Geometry, Course 4 Date, Name: 1/3"), test.structure
     roman = tag([text(106, 750, head, 9) + body() for head in ("Contents iii", "iv Contents", "Contents v", "vi Contents")])
     assert "Contents" not in roman.read, roman.structure
 
