@@ -206,13 +206,14 @@ bool AreLinesOfAddress(const std::vector<zqTextLine*>& lines) {
 }
 
 /// Whether lines in the middle may be those of a title, which its author breaks at will, or tell where he
-/// lives.
+/// works or lives. His name may stand above that in larger letters.
 bool AreBrokenAtWill(const std::vector<zqTextLine*>& lines) {
   constexpr size_t kFewestEntries = 3;
+  constexpr float kLarger = 1.1f;
   constexpr float kLargestText = 14.0f * zqUnitsPerInch / zqPointsPerInch;
   return lines.size() < kFewestEntries || lines[0]->AverageScaleY() > kLargestText ||
-         BeginsSetOff(*lines[0]) || AreLinesOfAddress(lines) ||
-         std::ranges::none_of(View(WideTextOf(*lines[0])), IsSmallLetter);
+         lines[0]->AverageScaleY() > kLarger * lines[1]->AverageScaleY() || BeginsSetOff(*lines[0]) ||
+         AreLinesOfAddress(lines) || std::ranges::none_of(View(WideTextOf(*lines[0])), IsSmallLetter);
 }
 
 /// Where each line from the second on begins an entry of its own, as in the list of what a dish needs: most
