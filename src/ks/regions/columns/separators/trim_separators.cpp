@@ -209,7 +209,16 @@ int32_t EndOfTextAcross(const zqRegionPage& page, const zqRect& area, const zqCo
   if (last == across.end() || EndsSentence(**last)) return start;
   const zqSegm own = placeOf(*last);
   const auto below = linesIn(axes.Column(area), {own.end, own.end + Length(own)});
-  return below.size() == 1 && StandsBelow(**last, *below[0]) ? placeOf(below[0]).end : start;
+  // Beside a narrow gutter a line may only graze it.
+  const bool runsAcross =
+      Covers(axes.Column((*last)->m_visRect),
+             zqSegm(s.position.start - 2 * Length(own), s.position.end + 2 * Length(own)));
+  const auto isRest = [&](zqTextLine* line) {
+    return StandsBelow(**last, *line) &&
+           (below.size() == 1 || (runsAcross && GoesOnWithSmallLetter(**last, *line)));
+  };
+  const auto rest = std::ranges::find_if(below, isRest);
+  return rest != below.end() ? placeOf(*rest).end : start;
 }
 
 void ExtendWhiteSeparators(zqRegionPage& page, const zqRegCandidate& candidate) {
