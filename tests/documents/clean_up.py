@@ -157,6 +157,16 @@ def names_in_heads(tag):
     assert book.read.count("Harbours of the North") == 1 and book.read.endswith("Harbours of the North"), book.structure
 
 
+def head_of_an_exam(tag):
+    """The head of the first page, where the name is written, comes before the first question."""
+    def page(n, name):
+        lines = running_text(30, 5 * n)
+        return text(60, 770, "Mathematics 2024, course J11") + text(300, 770, name) + text(500, 770, f"{n}/3") + "".join(
+            text(72, 720 - 210 * i, f"{3 * n + i - 2}. {lines[i]}") + text(90, 690 - 210 * i, "Answer:") for i in range(3))
+    exam = tag([page(1, "Date, name:"), page(2, ""), page(3, "Name:")])
+    assert exam.read.startswith("Mathematics 2024, course J11 Date, name:"), exam.structure
+
+
 def heads_of_listings(tag):
     """The head above the lines of a program is none of them, though blanks are painted in the empty lines between."""
     lines = ["int depth_{0} = read_depth(&gauge[{0}]);", "if (depth_{0} < draught) {{", "    warn(\"sandbank {0}\");", "}}"]
@@ -489,7 +499,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, names_in_heads, heads_of_listings, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, names_in_heads, head_of_an_exam, heads_of_listings, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

@@ -109,6 +109,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
   int32_t page = -1;
   zqSpaceData* lastKept = nullptr;
   bool afterArtifact = false;
+  bool hasBegun = false;           // A head above all of the document is no aside.
   std::map<int32_t, zqCSO*> ends;  // of the pages
   std::vector<std::pair<int32_t, zqParagraph*>> asides;
   std::set<std::wstring> said;  // by these, but for their numbers
@@ -127,7 +128,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       if (lastKept != nullptr) lastKept->SetSpaceAfter(0, true);
       afterArtifact = true;
     } else if (paragraph != nullptr && paragraph->Parent() == document &&
-               IsAside(static_cast<const zqPGData&>(*record))) {
+               (hasBegun || LeadsSomewhere(*paragraph)) && IsAside(static_cast<const zqPGData&>(*record))) {
       const auto& text = static_cast<const zqPGData&>(*record);
       // A number at its start, as that of a house, is no mark of a note.
       if (IsFootnote(*paragraph) && !zqDissolve(paragraph->FirstKid(), true)) return false;
@@ -146,6 +147,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       if (end == object) end = made;
       if (object->Parent() != made) emptied.push_back(object);
     } else {
+      hasBegun |= paragraph == nullptr || !IsAside(static_cast<const zqPGData&>(*record));
       lastKept = SpaceDataOf(object);
       if (std::exchange(afterArtifact, false)) lastKept->SetSpaceBefore(0, true);
     }
