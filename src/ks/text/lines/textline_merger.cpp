@@ -36,6 +36,22 @@ bool IsBulletAlone(const zqTextLine& line) {
   return text.length() == 1 && FindListSign(text[0]) != nullptr;
 }
 
+/// Whether the words of a line are bold and begin with a capital, as those of a title. Codes of parts have no
+/// small letters.
+bool IsSetAsTitle(zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() > 1 && CaseOf(text[0]) == zqLetterCase::kCapital && IsSmallLetter(text[1]) &&
+         std::ranges::all_of(zqRunsOf(line), [](const zqTextRun* run) {
+           return run->Font() != nullptr && IsBoldName(run->Font());
+         });
+}
+
+/// One word at the end of a title names a column below it, such as "Page".
+bool AreTitlesSideBySide(zqTextLine& first, zqTextLine& second) {
+  return View(Trimmed(WideTextOf(second))).find(L' ') != std::wstring_view::npos && IsSetAsTitle(first) &&
+         IsSetAsTitle(second);
+}
+
 /// What it costs to join two lines that overlap: how much their runs do. Negative when they cannot be sorted
 /// into each other.
 int64_t OverlapCost(zqCSO& measure, zqTextLine& first, zqTextLine& second) {
@@ -346,8 +362,11 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const int64_t gap = int64_t{start2} - end1;
   int64_t cost = static_cast<int64_t>(std::abs(a.baseline - b.baseline) + 0.5f);
   if (gap >= 0) {
-    // Captions may stand side by side, each under its picture.
-    const bool isApart = gap > larger && ((a.IsCaption() && b.IsCaption()) || a.IsTitleOrLabelOf(b));
+    // Captions may stand side by side, each under its picture, and titles, each over its text.
+    constexpr int32_t kBesideTitle = 8;  // heights
+    const bool isApart =
+        gap > larger && ((a.IsCaption() && b.IsCaption()) || a.IsTitleOrLabelOf(b) ||
+                         (gap > int64_t{kBesideTitle} * larger && AreTitlesSideBySide(first, second)));
     if (isApart || m_obstacles.StandsBetween(m, r1, r2)) return kNever;
     cost += gap;
   } else {
