@@ -12,11 +12,29 @@
 #include "model/obj_iter.h"
 #include "model/text_run.h"
 
+namespace {
+
+/// Whether something above a text is at least as wide.
+bool ReachesOver(const zqRect& above, const zqRect& text) {
+  const int32_t tolerance = text.Height() / 4;
+  return above.left <= text.left + tolerance && above.right >= text.right - tolerance;
+}
+
+/// Whether there are two, side by side with a gap between them.
+bool AreApart(const zqRect* a, const zqRect* b, int32_t gap) {
+  return a != nullptr && b != nullptr &&
+         int64_t{std::max(a->left, b->left)} - std::min(a->right, b->right) > gap;
+}
+
+}  // namespace
+
 void zqLineObstacles::Find(zqCSO& page) {
   m_blocks = Find(page, zqTypeRect | zqTypeParallelogram | zqTypeAnnot | zqAnyDiagram);
   m_horizontalRules = Find(page, zqTypeHorizontalLine);
   m_verticalRules = Find(page, zqTypeVerticalLine);
   LeaveOutSquares(page, m_verticalRules);
+  m_pictures = Find(page, zqTypeFigure | zqTypeImage).byTop;
+  std::ranges::sort(m_pictures, {}, &zqRect::bottom);
 }
 
 void zqLineObstacles::FindCloseColumns(zqCSO& page) {
@@ -81,24 +99,24 @@ bool zqLineObstacles::StandsBetween(zqCSO& measure, const zqRect& a, const zqRec
   const bool horizontal = IsModeOfRows(mode) || mode == zqWriteHorz;
   return StandsBetween(m_blocks, measure, a, b) || StandsBetween(m_closeColumns, measure, a, b) ||
          StandsBetween(horizontal ? m_verticalRules : m_horizontalRules, measure, a, b) ||
-         (horizontal && StandBelowRulesOfTheirOwn(a, b));
+         (horizontal && (AreApart(RuleAbove(a), RuleAbove(b), std::max(a.Height(), b.Height())) ||
+                         AreApart(PictureAbove(a), PictureAbove(b), std::max(a.Height(), b.Height()))));
 }
 
-bool zqLineObstacles::StandBelowRulesOfTheirOwn(const zqRect& a, const zqRect& b) const {
+const zqRect* zqLineObstacles::RuleAbove(const zqRect& text) const {
   constexpr int32_t kLeastRoom = 8;  // heights of the text below; the bar of a fraction is shorter
-  const auto ruleAbove = [&rules = m_horizontalRules.byTop](const zqRect& text) -> const zqRect* {
-    const int32_t height = text.Height(), tolerance = height / 4;
-    auto at = std::ranges::upper_bound(rules, text.top - height, {}, &zqRect::top);
-    for (; at != rules.end() && (*at)->top < text.top; ++at)
-      if ((*at)->left <= text.left + tolerance && (*at)->right >= text.right - tolerance &&
-          (*at)->Width() > kLeastRoom * height)
-        return *at;
-    return nullptr;
-  };
-  const zqRect *first = ruleAbove(a), *second = ruleAbove(b);
-  return first != nullptr && second != nullptr &&
-         int64_t{std::max(first->left, second->left)} - std::min(first->right, second->right) >
-             std::max(a.Height(), b.Height());
+  const int32_t height = text.Height();
+  auto at = std::ranges::upper_bound(m_horizontalRules.byTop, text.top - height, {}, &zqRect::top);
+  for (; at != m_horizontalRules.byTop.end() && (*at)->top < text.top; ++at)
+    if (ReachesOver(**at, text) && (*at)->Width() > kLeastRoom * height) return *at;
+  return nullptr;
+}
+
+const zqRect* zqLineObstacles::PictureAbove(const zqRect& text) const {
+  auto at = std::ranges::upper_bound(m_pictures, text.top - text.Height(), {}, &zqRect::bottom);
+  for (; at != m_pictures.end() && (*at)->bottom <= text.top + text.Height() / 4; ++at)
+    if (ReachesOver(**at, text)) return *at;
+  return nullptr;
 }
 
 bool zqLineObstacles::StandsBetween(const Obstacles& obstacles, zqCSO& measure, const zqRect& a,
