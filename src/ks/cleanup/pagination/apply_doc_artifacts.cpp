@@ -26,8 +26,8 @@ bool HoldsField(zqCSO& object) {
 }
 
 /// A running text whose link is the author's needs its element, and so it is heard, as is what only the feet
-/// say: at the end of its page, where it comes between no sentence and the next, unless the document begins
-/// with it. Entries of contents lead somewhere, too.
+/// say: at the end of its page, where it comes between no sentence and the next. Entries of contents lead
+/// somewhere, too.
 bool IsAside(const zqPGData& record) {
   return record.m_runs && !zqIsPageLocation(record.m_artifactLocation) && record.m_type != zqTextTocItem;
 }
@@ -137,7 +137,7 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       if (!isFirst && !SilenceAroundLinks(*paragraph, text)) return false;
       m_paragraphData->Delete(static_cast<uint32_t>(std::exchange(paragraph->m_pgDataIndex, 0)), 1);
       paragraph->m_isAside = true;
-      if (paragraph->Prev() != nullptr) asides.emplace_back(page, paragraph);
+      asides.emplace_back(page, paragraph);
     } else if (paragraph == nullptr &&
                (record->m_isOrnament || zqIsPageLocation(record->m_artifactLocation)) &&
                !HoldsField(*object)) {
