@@ -5,6 +5,7 @@
 
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
@@ -50,6 +51,24 @@ Lines BandOfText::In(const zqSegm& column) const {
   return found;
 }
 
+void JoinWords(std::span<const BandOfText> rows, OneDSet& columns) {
+  constexpr int32_t kWidestBlank = 3;  // line heights
+  int32_t height = kUnmeasured;
+  for (const BandOfText& row : rows) height = std::min(height, row.lineHeight);
+  const auto areWords = [](const Lines& lines) {
+    return std::ranges::all_of(
+        lines, [](zqTextLine* line) { return KindOf(TextOf(*line), false) == zqTextKind::kWords; });
+  };
+  for (int32_t i = columns.Count() - 1; i > 0; --i) {
+    const zqSegm column = columns.GetSegm(i), gap = GapAfter(columns, i - 1);
+    const auto filled =
+        std::ranges::count_if(rows, [&](const BandOfText& row) { return !row.In(column).empty(); });
+    if (Length(gap) < kWidestBlank * height && 3 * filled <= std::ssize(rows) &&
+        std::ranges::all_of(rows, [&](const BandOfText& row) { return areWords(row.In(column)); }))
+      columns += gap;
+  }
+}
+
 namespace {
 
 /// Gives what stands left or right of an area a region of its own.
@@ -91,6 +110,12 @@ void MakeTableOf(zqWSTPage& page, std::span<zqCSO* const> regions, RowsFound fou
   CommonMarkWSTable(page, found.place, confidence);
   const zqTextBlock text = MapHist(page.objects.Overlapping(found.place, zqTypeTable));
   zqTableLayout table{found.place, found.columns, found.rows, text.minLineHeight};
+  if (!found.rowsAreKnown) {
+    table.rows += text.ySegs;
+    for (const zqSegm& gap : Gaps(found.rows)) table.rows -= gap;
+    table.regrouped = true;
+    return RuleTable(page, text.matrix, table);
+  }
   const std::vector<zqRect> spanning = TakeTurnedCellsIn(page, text.matrix, table);
   for (const zqSegm& gap : Gaps(table.rows)) page.rules.AddBetweenRows(Middle(gap), table.rect, spanning);
   for (const zqSegm& gap : Gaps(table.columns))

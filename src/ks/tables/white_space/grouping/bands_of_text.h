@@ -29,10 +29,15 @@ struct BandOfText {
   int32_t lastBaseline = 0, lineHeight = kUnmeasured;
 };
 
+/// Joins columns of which one has nothing but words of justified lines: these stand apart, too, but never
+/// far, and only in some rows at one place.
+void JoinWords(std::span<const BandOfText> rows, OneDSet& columns);
+
 struct RowsFound {
   zqRect place;
   OneDSet rows, columns;
   std::vector<zqRect> wideCells = {};  ///< over several columns
+  bool rowsAreKnown = true;            ///< or still to be found among the lines
 };
 /// Cuts the rows out of their regions and makes their table, so that it comes between the texts above and
 /// below.

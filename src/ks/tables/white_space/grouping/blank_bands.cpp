@@ -19,7 +19,7 @@
 namespace wst {
 namespace {
 
-constexpr int32_t kFewestColumns = 3;               // two may be a text with its notes
+constexpr int32_t kFewestColumns = 3;  // two may be a text with its notes
 constexpr size_t kFewestRows = 3;
 constexpr int32_t kSameEdge = 10, kSameMiddle = 3;  // units
 
@@ -59,7 +59,7 @@ class BandedRows {
       m_line = std::min(m_line, band.lineHeight);
     }
     columns.CloseSmallGaps(m_line / 2);
-    JoinWords();
+    JoinWords(bands, columns);
     PartAtSeams();
   }
 
@@ -146,23 +146,6 @@ class BandedRows {
     Lines lines;
     for (const BandOfText& band : m_bands) std::ranges::copy(band.lines, std::back_inserter(lines));
     for (const zqSegm& seam : SeamsOf(CollectTextLines(lines))) columns -= seam;
-  }
-
-  /// Words of a justified line stand apart, too, but never far, and only in some rows at one place.
-  void JoinWords() {
-    constexpr int32_t kWidestBlank = 3;  // line heights
-    const auto areWords = [](const Lines& lines) {
-      return std::ranges::all_of(
-          lines, [](zqTextLine* line) { return KindOf(TextOf(*line), false) == zqTextKind::kWords; });
-    };
-    for (int32_t i = columns.Count() - 1; i > 0; --i) {
-      const zqSegm column = columns.GetSegm(i), gap = GapAfter(columns, i - 1);
-      const auto filled =
-          std::ranges::count_if(m_bands, [&](const BandOfText& band) { return !band.In(column).empty(); });
-      if (Length(gap) < kWidestBlank * m_line && 3 * filled < std::ssize(m_bands) &&
-          std::ranges::all_of(m_bands, [&](const BandOfText& band) { return areWords(band.In(column)); }))
-        columns += gap;
-    }
   }
 
   /// Whether a sentence goes on in the next band. One that ends early does not when another cell was written

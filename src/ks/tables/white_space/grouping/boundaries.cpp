@@ -391,7 +391,7 @@ std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqLineMatrix& 
   // Two columns of like width are no labels with their text, unless a rule says so.
   const int32_t first = Length(table.columns.GetSegm(0)), second = Length(table.columns.GetSegm(1));
   const bool alike = first <= 2 * second && second <= 2 * first;
-  if (alike && !rules.AcrossOthogonal(table.rows.Start(), table.rows.End(), true)) return std::nullopt;
+  if (alike && !rules.AcrossOthogonal(gaps.Start(), table.rows.End(), true)) return std::nullopt;
 
   const int32_t mean = gaps.SumLength() / gaps.Count();
   const int32_t wide = GetWSCount(gaps, mean + kWider),

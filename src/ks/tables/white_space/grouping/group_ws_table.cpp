@@ -2,7 +2,6 @@
 
 #include "ks/tables/white_space/contents_blocks.h"
 #include "ks/tables/white_space/framed_rows.h"
-#include "ks/tables/white_space/grouping/between_rules.h"
 #include "ks/tables/white_space/grouping/blank_bands.h"
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/heads_above.h"
@@ -10,10 +9,10 @@
 #include "ks/tables/white_space/grouping/names_above.h"
 #include "ks/tables/white_space/grouping/over_the_page.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
+#include "ks/tables/white_space/grouping/parted_rows.h"
 #include "ks/tables/white_space/grouping/running_rows.h"
 #include "ks/tables/white_space/grouping/stack_tables.h"
 #include "ks/tables/white_space/grouping/stacks.h"
-#include "ks/tables/white_space/grouping/tinted_rows.h"
 #include "ks/tables/white_space/grouping/titles_between.h"
 #include "ks/tables/white_space/grouping/value_tables.h"
 #include "ks/tables/white_space/lists_beside.h"
@@ -44,9 +43,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   SeparateFramedRows(page);
   SeparateNotesBesideRows(page);
   MakeTablesOfNamedValues(page);
-  MakeTablesOnTints(page);
-  MakeTablesBetweenRules(page);
-  MakeTablesPartedByRules(page);
+  MakeTablesOfPartedRows(page);
   TakeHeadsIn(page);
   MakeTablesBetweenBlanks(page);
   SeparateBlocksSideBySide(page, false);

@@ -355,8 +355,12 @@ void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t min
   if (!rect) return;
   zqTableLayout table{*rect, inner.columns, inner.text.ySegs, minLineHeight};
   table.rowsAreKnown = inner.rowsAreKnown;
-  if (!table.rowsAreKnown) RefineGrid(page, inner.text.matrix, table);
-  AnalyzeWSTable(page, inner.text.matrix, table);
+  RuleTable(page, inner.text.matrix, table);
+}
+
+void RuleTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table) {
+  if (!table.rowsAreKnown) RefineGrid(page, matrix, table);
+  AnalyzeWSTable(page, matrix, table);
 }
 
 void CutOutTables(zqWSTPage& page, const std::function<std::optional<zqInnerTable>(zqCSO&)>& findIn) {

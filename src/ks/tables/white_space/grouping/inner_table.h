@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/grouping/columned_regions.h"
 
 class zqRegion;
@@ -24,6 +25,8 @@ struct zqInnerTable {
 /// Makes it a table, with the headings that stand right above, and regions of the text above and below. The
 /// region is then gone.
 void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t minLineHeight);
+/// Finds the rows of a table and lays the separators between them and its columns.
+void RuleTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table);
 /// Does so with all that are found in the regions of the page. What stands above and below one may hold more.
 void CutOutTables(zqWSTPage& page, const std::function<std::optional<zqInnerTable>(zqCSO&)>& findIn);
 
