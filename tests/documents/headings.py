@@ -703,8 +703,8 @@ def main():
         for pages in (thesis(), thesis()[1:]):
             (place / "thesis.pdf").write_text(pdf(pages))
             researched.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "thesis.pdf", place) if re.fullmatch(r"H\d", tag)])
-        named_in_contents = ["H1 Start", "H2 The Problem", "H2 Aims", "H2 Words", "H2 Signs", "H1 Methods", "H2 Ethics", "H2 Boats", "H2 Nets", "H1 Results",
-                             "H2 Size", "H2 Price", "H1 Discussion", "H1 Outlook", "H1 Appendix", "H2 Methods", "H2 Codes"]
+        named_in_contents = ["H1 Start", "H2 The Problem", "H2 Aims", "H3 Words", "H3 Signs", "H1 Methods", "H2 Ethics", "H2 Boats", "H2 Nets", "H1 Results",
+                             "H2 Size", "H2 Price", "H1 Discussion", "H1 Outlook", "H1 Appendix", "H2 Methods", "H3 Codes"]
         (place / "law.pdf").write_text(pdf(law()))
         enacted = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "law.pdf", place) if re.fullmatch(r"H\d|LI", tag)]
         (place / "notices.pdf").write_text(pdf([notices(), *chapters(2)]))

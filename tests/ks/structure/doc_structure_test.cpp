@@ -222,6 +222,20 @@ INSTANTIATE_TEST_SUITE_P(
                                 "12112"}));
 
 INSTANTIATE_TEST_SUITE_P(
+    ByNumbers, TitlesOfSizes,
+    testing::Values(
+        SizedTitles{{{"A Guide to Boats", 10}, {"1. Wells", 9}, {"1.1 Tools", 9}, {"2. Canals", 9}}, "1232"},
+        SizedTitles{{{"1 Boats", 14},
+                     {"1.1 Nets", 13},
+                     {"1.1.1 Ropes", 11},
+                     {"1. Cut", 11},
+                     {"2. Splice", 11},
+                     {"1.1.2 Knots", 11}},
+                    "123333"},
+        SizedTitles{{{"Contents", 20}, {"1 Boats", 14}, {"1.1 Nets", 12}, {"2 Cranes", 14}}, "1121"},
+        SizedTitles{{{"WATER SUPPLY", 12}, {"Wells", 12}, {"Canals", 12}, {"WINTER ROADS", 12}}, "1221"}));
+
+INSTANTIATE_TEST_SUITE_P(
     BelowTheTitleOfAll, TitlesOfSizes,
     testing::Values(SizedTitles{{{"Boat Club", 14}, {"Agenda", 13}, {"Decisions", 13}}, "122"},
                     SizedTitles{{{"BOAT CLUB", 13}, {"1. Agenda", 13}, {"2. Decisions", 13}}, "122"},

@@ -117,7 +117,7 @@ bool zqFindDocStructKS::Process(zqCSO* document) {
   zqHeadingCandidates headings;
   FindHeadings(doc, headings);
   if (!doc.cancelled) DoListStructure(doc);
-  if (!doc.cancelled && !DoDocStructure(doc, headings)) return SetError(zqStatusNoMemory);
+  if (!doc.cancelled && !StoreHeadings(doc, headings)) return SetError(zqStatusNoMemory);
   if (doc.cancelled) return SetError(zqStatusCancelled);
   DoTOCItemStructure(doc);
   return true;

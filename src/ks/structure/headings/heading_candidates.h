@@ -5,15 +5,14 @@
 
 inline constexpr float kHardlyLarger = 0.4f;  ///< points, than other text
 
-/// A paragraph that may be a heading, and once it has its place an entry of the outline of headings.
+/// A paragraph that may be a heading.
 class zqDocStructure : public zqDocStructData {
  public:
   const zqFontData& Font() const { return m_pgData->m_font; }
   zqRect Rect() const { return m_pgData->AsRead(); }
   std::string_view Id() const { return View(m_label); }
 
-  uint32_t m_slot = 0;      ///< of its paragraph's record
-  uint32_t m_sequence = 0;  ///< its place among the candidates that were left after filtering
+  uint32_t m_slot = 0;  ///< of its paragraph's record
 };
 
 /// The paragraphs that may be headings.

@@ -3,6 +3,5 @@
 
 /// Finds what may be a heading. The survey remembers it for the lists, which end there.
 void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates);
-/// Ranks the headings by their fonts and numbers, and leaves their outline in the keeper "DocStructData".
-/// False when it cannot be stored.
-bool DoDocStructure(zqDocSurvey& doc, zqHeadingCandidates& candidates);
+/// Leaves the headings in the keeper "DocStructData", in the order of the document. False when it cannot.
+bool StoreHeadings(const zqDocSurvey& doc, zqHeadingCandidates& candidates);

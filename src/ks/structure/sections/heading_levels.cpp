@@ -1,0 +1,370 @@
+#include "ks/structure/sections/heading_levels.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "foundation/contents_titles.h"
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
+#include "foundation/win_ansi.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "ks/structure/headings/document_title.h"
+#include "ks/structure/headings/label_series.h"
+#include "ks/structure/headings/numbering.h"
+#include "ks/structure/headings/slide_titles.h"
+#include "ks/structure/headings/title_looks.h"
+#include "model/paragraph.h"
+
+namespace {
+
+using Look = zqTitleLooks::Look;
+
+constexpr size_t kNone = SIZE_MAX;
+const std::wstring kRoman = L"I", kLetter = L"A";
+
+struct Heading {
+  zqParagraph* paragraph;
+  const zqPGData* record;
+  bool followsHeading;  ///< directly
+  int32_t gap = -1;     ///< above it, to the text there; below 0 where the page begins
+  Look look{};
+  float size = 0;         ///< points; 0 for what runs into its text, below all that have lines of their own
+  std::wstring series{};  ///< what counts: "." in "4.", ".." in "4.2", "article" in "Article 4", "I" and "A"
+  int64_t count = 0;      ///< the last number of its label
+  int32_t parts = 0;      ///< of "4.2" two; 0 without a number that has parts
+  bool countsWord = false;
+  size_t kind = kNone;  ///< in the ranking
+};
+
+/// Headings that stand level wherever they are, as they count on or look alike.
+struct Kind {
+  int32_t parts = 0;
+  float size = 0;  ///< of most
+  std::vector<size_t> headings{};
+  std::map<size_t, size_t> above{};  ///< how often one stands directly above one of another kind
+  int32_t rank = 1;                  ///< 1 is the highest
+};
+
+/// By its looks a title ranks higher when it is so much larger. Titles that count on are level all the same:
+/// one was shrunk to fit its line, another copied from elsewhere.
+bool IsLarger(float size, float other) { return size > 1.08f * other; }
+bool MayCountOn(float size, float other) { return std::min(size, other) >= 0.75f * std::max(size, other); }
+
+/// What a heading begins to count with, also "C-7.", which is no span of days or years, and "１．".
+zqSeriesLabel LabelOf(const zqPGData& heading) {
+  const zqSeriesLabel label = CountingLabelOf(heading);
+  if (!label.count.empty()) return label;
+  std::string word(GetFirstWord(heading.m_text));
+  const size_t dash = word.rfind('-');
+  if (dash != word.npos && word.ends_with('.') && CheckSecNum(word.substr(0, 1)) &&
+      ConsistsOf(std::string_view(word).substr(1), "0123456789-.")) {
+    std::ranges::replace(word, '-', '.');
+    return {{word.begin(), word.begin() + static_cast<ptrdiff_t>(dash) + 1},
+            word.substr(dash + 1, word.size() - dash - 2)};
+  }
+  const zqWideLabel wide = GetLabelWordCJK(heading.m_unicode.Get());
+  zqTmpStr<char> number;
+  if (wide.kind == zqIdNumber) UnicodeToWinAnsi(wide.text, number);
+  return {{}, std::string(View(number))};
+}
+
+void SetParts(Heading& heading, int32_t parts) {
+  heading.parts = parts;
+  heading.series = std::wstring(static_cast<size_t>(parts), L'.');
+}
+
+/// Notes what the headings count with. "I." behind "H." is a letter, and one that has "A.1" in its section
+/// counts as "1." does. Words, and letters without a full stop, count where there are several: "A boat for
+/// everyone" has no number.
+void ReadNumbers(std::vector<Heading>& headings) {
+  std::map<std::wstring, std::set<int64_t>> counts;
+  bool haveParts = false;  // some letters
+  char letter = 0;         // the last
+  for (Heading& heading : headings) {
+    const zqSeriesLabel label = LabelOf(*heading.record);
+    if (label.count.empty()) continue;
+    heading.series = label.stem;
+    heading.countsWord = label.FormOf() == zqSeriesLabel::kWithWord;
+    heading.count = NumberOf(label.count);
+    if (label.IsLetter()) {
+      const bool isLetter = label.count.size() == 1 && label.count[0] == letter + 1;
+      const int32_t roman = isLetter ? 0 : RomanValue(label.count);
+      heading.count = roman != 0 ? roman : label.count[0];
+      if (roman == 0) letter = label.count[0];
+      if (label.stem.empty()) heading.series = roman != 0 ? kRoman : kLetter;
+    } else if (!heading.countsWord) {
+      SetParts(heading, static_cast<int32_t>(std::ranges::count(label.stem, L'.')) + 1);
+      haveParts |= !label.stem.empty() && IsLetter(label.stem.front());
+    }
+    counts[heading.series].insert(heading.count);
+  }
+  for (Heading& heading : headings) {
+    if (haveParts && heading.series == kLetter) heading.parts = 1;
+    if (heading.parts == 0 && counts[heading.series].size() < 2 &&
+        !IsLetteredNumber(GetFirstWord(heading.record->m_text)))
+      heading.series.clear();
+  }
+}
+
+/// Where some headings without a number stand between "5." and "6.", and look like these, they are parts of
+/// the chapter. A single one may be a chapter itself.
+void FindPartsWithoutNumber(std::vector<Heading>& headings) {
+  constexpr size_t kSome = 3;
+  std::map<Look, std::vector<Heading*>> looks;  // the last numbered heading of each, and those behind it
+  for (Heading& heading : headings) {
+    std::vector<Heading*>& alike = looks[heading.look];
+    if (heading.parts > 0) {
+      if (alike.size() > kSome && alike[0]->series == heading.series && alike[0]->count + 1 == heading.count)
+        for (size_t i = 1; i < alike.size(); ++i) SetParts(*alike[i], heading.parts + 1);
+      alike.clear();
+    }
+    if (heading.parts > 0 || (!alike.empty() && heading.series.empty())) alike.push_back(&heading);
+  }
+}
+
+/// Whether the contents stand there, which an index does not, and not the chapters themselves.
+bool NamesContents(const Heading& heading, const Heading& last) {
+  return 2 * heading.record->m_page <= last.record->m_page &&
+         IsTitleOfContents(View(heading.record->m_unicode.Get()));
+}
+
+class Ranking {
+ public:
+  explicit Ranking(std::vector<Heading>& headings) : m_headings(headings) {
+    FindSeries();
+    FindLooks();
+    FindSizes();
+    for (size_t i = 1; i < headings.size(); ++i) {
+      // One writes between a smaller title and the next large one, or there is nothing to say.
+      const Heading &above = headings[i - 1], &heading = headings[i];
+      const bool isAnswered = IsLarger(heading.size, above.size) && above.gap >= 0 && heading.gap > above.gap;
+      if (heading.followsHeading && !isAnswered) ++m_kinds[above.kind].above[heading.kind];
+    }
+    Rank();
+  }
+  int32_t RankOf(const Heading& heading) const { return m_kinds[heading.kind].rank; }
+
+ private:
+  static bool AreAsLarge(float a, float b) { return !IsLarger(a, b) && !IsLarger(b, a); }
+
+  void Add(size_t heading, size_t kind) {
+    if (kind == m_kinds.size()) m_kinds.push_back({m_headings[heading].parts, m_headings[heading].size});
+    m_headings[heading].kind = kind;
+    m_kinds[kind].headings.push_back(heading);
+  }
+
+  /// Each number goes with those nearest in size that it may count on from.
+  void FindSeries() {
+    std::map<std::wstring, std::vector<size_t>> series;
+    for (size_t i = 0; i < m_headings.size(); ++i) {
+      const Heading& heading = m_headings[i];
+      if (heading.series.empty()) continue;
+      const auto distance = [&](size_t kind) {
+        const float size = m_kinds[kind].size;
+        const bool countsOn = heading.parts > 1 || AreAsLarge(size, heading.size) ||
+                              heading.count > m_headings[m_kinds[kind].headings.back()].count;
+        return countsOn && MayCountOn(size, heading.size) ? std::abs(size - heading.size) : INFINITY;
+      };
+      std::vector<size_t>& kinds = series[heading.series];
+      const auto nearest = std::ranges::min_element(kinds, {}, distance);
+      const bool isFirst = nearest == kinds.end() || std::isinf(distance(*nearest));
+      const size_t kind = isFirst ? m_kinds.size() : *nearest;
+      if (isFirst) kinds.push_back(kind);
+      Add(i, kind);
+    }
+  }
+
+  /// Of the numbered headings that look like one without a number, the one that it is level with: the nearest
+  /// before it, else the first. What follows the last, such as the references, is a chapter.
+  size_t LikeOf(size_t heading, const std::vector<size_t>& numbered) const {
+    const auto next = std::ranges::upper_bound(numbered, heading);
+    if (next == numbered.begin()) return *next;
+    if (next != numbered.end()) return *std::prev(next);
+    return *std::ranges::min_element(numbered, {}, [this](size_t other) { return m_headings[other].parts; });
+  }
+
+  /// Headings without a number. "Contents", in a type of its own, heads no chapter: it is level with the
+  /// heading behind it. Chapters may look like the articles in them.
+  void FindLooks() {
+    constexpr int32_t kLongestAbbreviation = 3;
+    std::map<Look, std::vector<size_t>> all, numbered;
+    for (size_t i = 0; i < m_headings.size(); ++i) {
+      all[m_headings[i].look].push_back(i);
+      if (m_headings[i].kind != kNone && !m_headings[i].countsWord) numbered[m_headings[i].look].push_back(i);
+    }
+    std::map<Look, size_t> kinds;
+    for (size_t i = m_headings.size(); i-- > 0;) {
+      Heading& heading = m_headings[i];
+      if (heading.kind != kNone) continue;
+      Look look = heading.look;
+      if (i + 1 < m_headings.size() && NamesContents(heading, m_headings.back()) &&
+          (all[look].back() == i || IsLarger(m_headings[i + 1].size, heading.size))) {
+        heading.kind = m_headings[i + 1].kind;
+        continue;
+      }
+      // Among "Dog Patrols" and "Radios" there may be a "CCTV".
+      const Look plain = zqTitleLooks::WithoutCapitals(look);
+      const bool isShort = Trimmed(heading.record->m_unicode.Get()).length() <= kLongestAbbreviation;
+      if ((isShort || all[look].size() == 1) && all[plain].size() > 1) look = plain;
+      const std::vector<size_t>& alike = numbered[look];
+      Add(i, alike.empty() ? kinds.try_emplace(look, m_kinds.size()).first->second
+                           : m_headings[LikeOf(i, alike)].kind);
+    }
+  }
+
+  /// Of the numbers with as many parts, only the largest count sections; others count steps or the like.
+  void FindSizes() {
+    std::map<int32_t, float> largest;
+    for (Kind& kind : m_kinds) {
+      std::ranges::sort(kind.headings);
+      std::map<float, int32_t> sizes;
+      for (const size_t heading : kind.headings) ++sizes[m_headings[heading].size];
+      kind.size = std::ranges::max_element(sizes, {}, &std::pair<const float, int32_t>::second)->first;
+      largest[kind.parts] = std::max(largest[kind.parts], kind.size);
+    }
+    for (Kind& kind : m_kinds)
+      if (kind.size < largest[kind.parts]) kind.parts = 0;
+  }
+
+  /// How often a heading of one kind stands directly above one of another.
+  static size_t CountAbove(const Kind& kind, size_t other) {
+    const auto found = kind.above.find(other);
+    return found != kind.above.end() ? found->second : 0;
+  }
+
+  /// The names of parts may be set smaller than the titles in them, as in the life of somebody who applies
+  /// for work. Some parts have several titles, of which only the first stands right below the name.
+  bool NamesParts(size_t a, size_t b) const {
+    constexpr size_t kSome = 2;
+    const Kind &names = m_kinds[a], &titles = m_kinds[b];
+    const size_t times = CountAbove(names, b);
+    return names.parts == 0 && titles.parts == 0 && times >= kSome && times < titles.headings.size() &&
+           times < names.headings.size() && CountAbove(titles, a) == 0;
+  }
+
+  bool IsAbove(size_t a, size_t b) const {
+    constexpr size_t kOften = 3;
+    const Kind &kind = m_kinds[a], &other = m_kinds[b];
+    const bool hasFewerParts = kind.parts < other.parts;
+    // Below "1.1" in larger letters "1." counts steps.
+    if (kind.parts > 0 && other.parts > 0 && kind.parts != other.parts &&
+        !(hasFewerParts ? IsLarger(other.size, kind.size) : IsLarger(kind.size, other.size)))
+      return hasFewerParts;
+    if (const bool names = NamesParts(a, b); names || NamesParts(b, a)) return names;
+    if (!AreAsLarge(kind.size, other.size)) return kind.size > other.size;
+
+    const Heading &first = m_headings[kind.headings.front()], &second = m_headings[other.headings.front()];
+    if (first.series == kRoman && second.series == kLetter) return true;
+    // The first articles of a law may stand before its first chapter.
+    const size_t above = CountAbove(kind, b);
+    const bool isFirst = kind.headings.front() < other.headings.front();
+    if (other.parts > 0 || (!isFirst && above < kOften)) return false;
+    return (above > 0 && above >= kOften * CountAbove(other, a)) ||
+           (second.series.empty() &&
+            ((first.look != second.look && zqTitleLooks::WithoutCapitals(first.look) == second.look) ||
+             (IsBoldFont(first.record->m_font) && IsItalicFont(second.record->m_font))));
+  }
+
+  /// Each kind stands below all that rank higher. Where these go in a circle, the one below fewest comes
+  /// first.
+  void Rank() {
+    std::vector<size_t> waiting(m_kinds.size()), numAbove(m_kinds.size());
+    std::iota(waiting.begin(), waiting.end(), 0);
+    for (const size_t kind : waiting)
+      numAbove[kind] = static_cast<size_t>(std::ranges::count_if(
+          waiting, [&](size_t other) { return other != kind && IsAbove(other, kind); }));
+    std::ranges::sort(waiting, {}, [this](size_t kind) { return m_kinds[kind].headings.front(); });
+    while (!waiting.empty()) {
+      const auto next = std::ranges::min_element(waiting, {}, [&](size_t kind) { return numAbove[kind]; });
+      const size_t highest = *next;
+      waiting.erase(next);
+      for (const size_t kind : waiting) {
+        if (!IsAbove(highest, kind)) continue;
+        --numAbove[kind];
+        m_kinds[kind].rank = std::max(m_kinds[kind].rank, m_kinds[highest].rank + 1);
+      }
+    }
+  }
+
+  std::vector<Heading>& m_headings;
+  std::vector<Kind> m_kinds;
+};
+
+/// What the document begins with names all of it when it is alone of its kind, none is larger, and titles
+/// that look alike would be level with it, however little they lack. A single one may be the title below a
+/// letterhead.
+bool NamesDocument(const std::vector<Heading>& headings, const Ranking& ranking) {
+  const Heading& title = headings.front();
+  if (HeadsPart(*title.record) || NamesContents(title, headings.back())) return false;
+  std::set<Look> level;
+  bool hasParts = false;
+  for (const Heading& other : headings) {
+    if (&other == &title) continue;
+    if (other.size > title.size || other.look == title.look) return false;
+    if (ranking.RankOf(other) == ranking.RankOf(title)) hasParts |= !level.insert(other.look).second;
+  }
+  return hasParts;
+}
+
+}  // namespace
+
+void SetHeadingLevels(const zqParagraphIndex& index, const zqPGData* title, zqCSO& document) {
+  static const zqPGData kUnknown;
+  std::vector<Heading> headings;
+  std::vector<zqHeadingInPlace> places;
+  bool followsHeading = false, beginsWithText = false;
+  const zqPGData* above = nullptr;  // the last text
+  for (zqCSO* object : zqCollect(document, zqTypeParagraph | zqAnyDiagram)) {
+    if (object->IsOfType(zqAnyDiagram)) {
+      const zqCSO* const holder = object->GetMy(zqTypeParagraph);
+      followsHeading = followsHeading && holder != nullptr;  // a logo that runs, or one in the heading
+      continue;
+    }
+    auto* const paragraph = static_cast<zqParagraph*>(object);
+    if (paragraph->IsRunning()) continue;
+    const bool isHeading = zqTextHeading1 <= paragraph->Type() && paragraph->Type() <= zqTextHeading6;
+    const bool follows = std::exchange(followsHeading, isHeading);
+    const zqPGData* const record = index.RecordOf(*paragraph);
+    // A letterhead may have a motto.
+    beginsWithText |=
+        headings.empty() && !isHeading && record != nullptr && LineCount(*record) > 1 && IsStatement(*record);
+    const zqPGData* const before = std::exchange(above, record);
+    if (!isHeading) continue;
+    headings.push_back({paragraph, record != nullptr ? record : &kUnknown, follows});
+    if (record != nullptr && before != nullptr && before->m_page == record->m_page)
+      headings.back().gap = record->AsRead().top - before->AsRead().bottom;
+    if (record != nullptr) places.push_back({record, follows});
+  }
+  if (headings.empty()) return;
+  ReadNumbers(headings);
+  for (Heading& heading : headings) {
+    if (heading.record == title)
+      heading.series.clear();
+    else
+      heading.look = zqTitleLooks::LookOf(*heading.record);
+    const float size = heading.record->m_font.vSize;
+    if (size > 0 && (!heading.record->m_runsIn || !heading.series.empty())) heading.size = size;
+  }
+
+  FindPartsWithoutNumber(headings);
+  const Ranking ranking(headings);
+  const std::set<const zqPGData*> slideTitles = FindSlideTitles(index, *document.GetRect(zqPathOwn), places);
+  const bool isNamed = !beginsWithText && NamesDocument(headings, ranking);
+  std::vector<int32_t> open;  // the ranks of the heading and of those that it stands below, highest first
+  for (const Heading& heading : headings) {
+    const bool isHighest = slideTitles.contains(heading.record) || (isNamed && &heading == &headings.front());
+    const int32_t rank = isHighest ? 0 : ranking.RankOf(heading);
+    while (!open.empty() && open.back() >= rank) open.pop_back();
+    open.push_back(rank);
+    const auto level = static_cast<int32_t>(open.size());
+    heading.paragraph->SetType(
+        static_cast<zqTextType>(std::min<int32_t>(zqTextHeading + level, zqTextHeading6)), true);
+  }
+}
