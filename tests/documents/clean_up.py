@@ -129,6 +129,15 @@ def running_heads(tag):
     test = tag([text(106, 750, "Geometry, Course 4", 10) + text(300, 750, place, 10) + text(490, 750, f"{n}/3", 10)
                 + "".join(text(106, 700 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n))) for n, place in enumerate(places, 1)])
     assert test.read.startswith("Geometry, Course 4 Date, Name: 1/3"), test.structure
+    # The last lines of a page that go on overleaf are no foot, though another page has the same.
+    story = [f"{line} and so on" for line in running_text(6, 3)]
+    def chapter(number, title):
+        return [text(280, 700, title, 16) + "".join(text(106 if i else 120, y - 14 * i, line) for y in (600, 500, 400, 150) for i, line in enumerate(
+                    ["The story begins here. " + story[0][:60], *story[1:], "and ends there."][:6 if y == 150 else 7])) + text(300, 40, number, 9),
+                "".join(text(106 if i != 7 else 120, 700 - 14 * i, line) for i, line in enumerate((*story, "ends here.", "The next one began at once.")))
+                + text(300, 40, number + 1, 9)]
+    novel = tag(chapter(1, "The letter") + chapter(3, "A cold morning"))
+    assert novel.read.count("The story begins here.") == 8, novel.structure
     roman = tag([text(106, 750, head, 9) + body() for head in ("Contents iii", "iv Contents", "Contents v", "vi Contents")])
     assert "Contents" not in roman.read, roman.structure
 

@@ -127,6 +127,7 @@ class zqRunningTexts {
   bool IsSaid(const Text& text, size_t part, const zqSaidNames& names) const;
   void CompareWithText(const Place& place, Text& text, const zqSaidNames& names) const;
   bool IsCatchword(const Text& text) const;
+  bool GoesOnOverleaf(const Text& text) const;
   void ReadTexts();
   bool TakeBack(const Place& place) const;
   bool IsFootWithNumber(const Place& place, const Text& text) const;
