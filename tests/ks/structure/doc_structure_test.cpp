@@ -361,6 +361,52 @@ TEST_F(DocStructure, WhoWroteItAndWhenHeadsNothing) {
             "Sect[H2:Outlook P:text]]");
 }
 
+TEST_F(DocStructure, OfACoverOnlyTheTitleIsAHeading) {
+  Add("The Harbour", {.size = 24});
+  Add("By Anna Lee", {.size = 14});
+  Add("\"Who goes out to sea has to come back, whatever the wind and the waves have to say.\"");
+  Add("Number of this book: AL4711", {"Serif-Bold", 12});
+  TurnTo(1);
+  for (const char* title : {"Boats", "Cranes"}) {
+    Add(title, kMedium);
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122");
+}
+
+TEST_F(DocStructure, AuthorsAndTheirNumberedCollegesHeadNothing) {
+  Add("Harbours of Tomorrow", {"Serif-Bold", 42});
+  Add("Anna Lee1, Ben Hall1,2", {"Serif-Bold", 28});
+  for (const char* college : {"1 Harbour College", "2 Lake School"}) Add(college, {"Serif-Bold", 16});
+  for (const char* title : {"Introduction", "Methods"}) {
+    Add(title, {"Serif-Bold", 24});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122");
+}
+
+TEST_F(DocStructure, TheLabelsOfADrawingHeadNothing) {
+  for (const char* title : {"Model", "Results"}) {
+    Add(title, kMedium);
+    for (const char* label : {"a1", "Nets are old", "b1", "Nets are new", "a2", "Boats go out", "b2"})
+      Add(label, {"Serif-Bold", 7});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
+TEST_F(DocStructure, ATitleAmongOthersMayBeAnExclamation) {
+  for (const char* title : {"Boats for all", "Come and see our new boats!", "How to find us"}) {
+    Add(title, {.size = 18});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 TEST_F(DocStructure, WhoWroteItStandsAboveTheDay) {
   Add("Harbours of Tomorrow", {.size = 18});
   Add("Anna Lee", {.size = 13});

@@ -47,19 +47,26 @@ bool NamesOwner(const zqDocSurvey& doc, uint32_t slot) {
                                            below != nullptr && StandsOutFrom(line, *below));
 }
 
-/// Whether the first page has nothing but titles, names and remarks in larger type than the text has.
+/// Whether the first page says only what the document is, by whom and since when. It may have a motto.
 bool IsCover(const zqDocSurvey& doc) {
+  constexpr int32_t kMostTexts = 12, kMostWords = 14, kMostItems = 1;  // "A. Lee" looks like one
+  constexpr std::wstring_view kQuotes = L"\"\u201C\u201E\u00AB";
   const zqParagraphIndex::Page page = FirstPage(doc);
   if (page.first == 0 || doc.index.NextSlot(page.last) == 0) return false;
+  int32_t texts = 0, items = 0;
   for (uint32_t slot = page.first; slot <= page.last; ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
+    if (record == nullptr) continue;
     const zqParagraph* const own = doc.index.ParagraphOf(slot);
     const auto isTable = [](const zqCSO* object) {
       return object != nullptr && object->IsOfType(zqTypeTable);
     };
-    if (record != nullptr && (record->m_type == zqTextListItem || record->m_type == zqTextTocItem ||
-                              record->m_font.vSize <= doc.fonts.UsualSize() + kHardlyLarger ||
-                              (own != nullptr && (isTable(own->Prev()) || isTable(own->Next())))))
+    const bool isText = record->m_font.vSize <= doc.fonts.UsualSize() + kHardlyLarger &&
+                        (IsStatement(*record) || CountWords(record->m_text) > kMostWords) &&
+                        !IsOneOf(Trimmed(record->m_unicode.Get())[0], kQuotes);
+    items += record->m_type == zqTextListItem;
+    if (++texts > kMostTexts || items > kMostItems || isText || record->m_type == zqTextTocItem ||
+        (own != nullptr && (isTable(own->Prev()) || isTable(own->Next()))))
       return false;
   }
   return true;
@@ -71,6 +78,12 @@ bool IsPlain(const zqDocStructure& heading) {
   return type == zqFontRegular || type == zqFontItalic;
 }
 
+/// "Anna Lee, Ben Hall".
+bool NamesPeople(const zqDocStructure& heading) {
+  return MayBeName(*heading.m_pgData) &&
+         View(heading.m_pgData->m_unicode.Get()).find(L',') != std::wstring_view::npos;
+}
+
 /// "Anna Lee" above "4 September 2026".
 bool IsNameOverDay(const zqDocSurvey& doc, const zqDocStructure& heading, uint32_t below) {
   return IsPlain(heading) && MayBeName(*heading.m_pgData) && !doc.looks.AreTitles(*heading.m_pgData) &&
@@ -80,10 +93,10 @@ bool IsNameOverDay(const zqDocSurvey& doc, const zqDocStructure& heading, uint32
 /// The headings at the top of the first page, up to the first that has text or a table below it. On a cover
 /// none has.
 struct FrontMatter {
-  FrontMatter(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
+  FrontMatter(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) : isCover(IsCover(doc)) {
     auto* heading = FirstEntry<zqDocStructure>(candidates.list);
     const uint32_t last = FirstPage(doc).last;
-    if (IsCover(doc)) {
+    if (isCover) {
       for (; heading != nullptr && heading->m_slot <= last; heading = NextEntry(heading))
         headings.push_back(heading);
       return;
@@ -95,6 +108,8 @@ struct FrontMatter {
       const zqParagraph* const own = doc.index.ParagraphOf(slot);
       headsText = own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqTypeTable);
       slot = doc.index.NextSlot(slot);
+      while (slot != 0 && !HasLetter(View(doc.index.CurrPGData(slot)->m_unicode.Get())))
+        slot = doc.index.NextSlot(slot);
       if (headsText || slot == 0 || slot > last) return;
       heading = NextEntry(heading);
     }
@@ -102,12 +117,15 @@ struct FrontMatter {
                 !IsNameOverDay(doc, *headings.back(), slot);
   }
 
+  const bool isCover;
   std::vector<zqDocStructure*> headings;
   bool headsText = false;  ///< the last of them, unless the owner or a day is named below
 };
 
-bool Counts(const zqDocSurvey& doc, const zqDocStructure& heading) {
-  return !heading.Id().empty() || doc.series.GoesOn(*heading.m_pgData);
+/// A number tells that, or a colon.
+bool NamesPart(const zqDocSurvey& doc, const zqDocStructure& heading) {
+  return !heading.Id().empty() || doc.series.GoesOn(*heading.m_pgData) ||
+         *Trimmed(heading.m_pgData->m_unicode.Get()).LastChar() == L':';
 }
 
 /// What a date is made of.
@@ -243,9 +261,8 @@ const zqDocStructure* FindTitle(const zqDocSurvey& doc, const zqHeadingCandidate
 bool StandsOverTitle(const zqDocSurvey& doc, const zqDocStructure& heading, const zqDocStructure* title) {
   constexpr float kAsTitle = 0.8f;  // of its size
   return title != nullptr && heading.m_slot < title->m_slot && heading.Rect().bottom <= title->Rect().top &&
-         heading.Font().vSize <= kAsTitle * title->Font().vSize && !Counts(doc, heading) &&
-         !doc.looks.AreTitles(*heading.m_pgData) &&
-         *Trimmed(heading.m_pgData->m_unicode.Get()).LastChar() != L':';  // "Agenda:" heads a part
+         heading.Font().vSize <= kAsTitle * title->Font().vSize && !NamesPart(doc, heading) &&
+         !doc.looks.AreTitles(*heading.m_pgData);
 }
 
 }  // namespace
@@ -300,10 +317,14 @@ void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
     zqDocStructure* const heading = front.headings[i];
     const float own = heading->Font().vSize;
     const bool isTitle = own > kAsTitle * size || heading->m_slot < titleSlot;
-    const bool headsSome = doc.index.IsAboveDiagram(heading->m_slot) ||
-                           (below == nullptr ? front.headsText && !isSubtitle(*heading)
-                                             : own > below->Font().vSize && !IsPlain(*heading));
-    if ((isDay(heading) && !BeginsDiary(*heading)) || !(isTitle || headsSome || Counts(doc, *heading)))
+    const bool headsSome =
+        (!front.isCover && doc.index.IsAboveDiagram(heading->m_slot)) ||
+        (below == nullptr ? front.headsText && !isSubtitle(*heading)
+                          : own > below->Font().vSize && !IsPlain(*heading) && !NamesPeople(*heading));
+    // "1 Harbour College" says where the authors are.
+    const bool isPart =
+        NamesPart(doc, *heading) && (below == nullptr || doc.looks.MayHeadText(*heading->m_pgData, 1));
+    if ((isDay(heading) && !BeginsDiary(*heading)) || !(isTitle || headsSome || isPart))
       candidates.list.Delete(heading);
     else
       below = heading;

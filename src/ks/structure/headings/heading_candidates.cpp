@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
@@ -160,16 +161,17 @@ class Judge {
            ((CountWords(m_record.m_text) > 1 && m_lines == 1) || !m_doc.fonts.IsBodyFont(m_record.m_font));
   }
   /// Than the text, whatever its look does elsewhere. Then it may be long, as the names of laws are, and in
-  /// bold or display type even a sentence. "12 km" may name a race, and "J543" what is sold.
+  /// bold or display type even a sentence. "12 km" may name a race, and "J543" what is sold, but "a1" a line.
   bool IsClearlyLarger() const {
     constexpr float kClearlyLarger = 1.15f, kDisplay = 2;  // times the size of the text
-    constexpr int32_t kMostWords = 50, kFewWords = 2;
+    constexpr int32_t kMostWords = 50, kFewWords = 2, kFewestSigns = 3;
     const float size = m_record.m_font.vSize, usual = m_doc.fonts.UsualSize();
     if (m_doc.looks.AreText(m_record) ||
         (size < kClearlyLarger * usual && (!IsHeavy() || AtMost(kHardlyLarger))))
       return false;
     const bool isFarEast = (m_record.m_glyphTypes & zqGlyphsFarEast) != 0;
-    if (!isFarEast && CountWords(m_record.m_text) <= kFewWords && !IsBullet(m_record.m_text) &&
+    if (!isFarEast && CountWords(m_record.m_text) <= kFewWords &&
+        GetTrueLength(m_record.m_text) >= kFewestSigns && !IsBullet(m_record.m_text) &&
         m_doc.looks.MayHeadText(m_record))
       return true;
     const bool mayBeSentence = size >= kDisplay * usual || (IsHeavy() && !isFarEast);
@@ -250,9 +252,9 @@ bool Judge::HeadsDiagram() const {
   const zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
   zqCSO* next = own != nullptr ? own->Next() : nullptr;
   while (next != nullptr && zqIsTagged(*next, "Caption")) next = next->Next();
-  const std::string_view number = GetNthWord(m_record.m_text, 2);
-  return next != nullptr && next->IsOfType(zqAnyDiagram) && !m_doc.fonts.IsBodyFont(m_record.m_font) &&
-         !CheckFigNum(number) && !IsRomanIdNumber(number);
+  return next != nullptr && next->IsOfType(zqAnyDiagram) &&
+         (!m_doc.fonts.IsBodyFont(m_record.m_font) || m_doc.index.StandsOutAboveTable(m_slot)) &&
+         CaptionOf(View(m_record.m_unicode.Get())) == zqCaptionOf::kNothing;
 }
 
 /// Whether the next text of another size, in one direction, is larger.

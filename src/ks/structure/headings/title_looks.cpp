@@ -39,6 +39,11 @@ bool HasUnknownSigns(std::wstring_view text) {
   return first != text.npos && text.find(kUnknownWord, first + 1) != text.npos;
 }
 
+/// "Come and see our new boats!" is a sentence, and often a title among others.
+bool IsExclamation(const zqPGData& line) {
+  return IsOneOf(*Trimmed(line.m_unicode.Get()).LastChar(), L"!\uFF01");
+}
+
 bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
 
 /// Over a text that begins further out, as all lines of a cover or a poem do not.
@@ -247,7 +252,8 @@ bool zqTitleLooks::AreTitles(const zqPGData& line) const {
     return LineCount(line) <= kMostTitleLines && ReadsAsTitleOrStatement(line, kMostWords);
   return (areTitles(alike) || areTitles(UsesOf(WithoutCapitals(look), false)) ||
           (IsCentred(line) && areTitles(UsesOf(look, true)))) &&
-         MayBeTitle(line);
+         (MayBeTitle(line) ||
+          (IsExclamation(line) && LineCount(line) <= kMostTitleLines && ReadsAsTitleOrStatement(line)));
 }
 
 bool zqTitleLooks::MayHeadText(const zqPGData& line, int32_t least) const {
