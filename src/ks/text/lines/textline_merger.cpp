@@ -7,6 +7,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/initials_over_lines.h"
 #include "ks/common/texts.h"
@@ -40,15 +41,17 @@ bool IsBulletAlone(const zqTextLine& line) {
 /// small letters.
 bool IsSetAsTitle(zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return text.length() > 1 && CaseOf(text[0]) == zqLetterCase::kCapital && IsSmallLetter(text[1]) &&
+  return HasLongWord(View(text)) && CaseOf(text[0]) == zqLetterCase::kCapital && IsSmallLetter(text[1]) &&
          std::ranges::all_of(zqRunsOf(line), [](const zqTextRun* run) {
            return run->Font() != nullptr && IsBoldName(run->Font());
          });
 }
 
-/// One word at the end of a title names a column below it, such as "Page".
+/// One word at the end of a title names a column below it, such as "Page". What is turned in the margin names
+/// parts of a form.
 bool AreTitlesSideBySide(zqTextLine& first, zqTextLine& second) {
-  return View(Trimmed(WideTextOf(second))).find(L' ') != std::wstring_view::npos && IsSetAsTitle(first) &&
+  return IsLevel(first.Orientation(false)) &&
+         View(Trimmed(WideTextOf(second))).find(L' ') != std::wstring_view::npos && IsSetAsTitle(first) &&
          IsSetAsTitle(second);
 }
 
