@@ -120,6 +120,8 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
              : std::vector<zqCSO*>();
 }
 
+bool HasBlank(zqCSO& text) { return View(Trimmed(WideTextOf(text))).find(L' ') != std::wstring_view::npos; }
+
 /// Where a text stands beside each row of a grid that has a single column: the meanings of the letters in a
 /// key. They stand in a column with nothing else in it. Unset when there are none.
 zqRect MeaningsBeside(zqCSO& page, const zqTblPrototype& grid) {
@@ -142,7 +144,7 @@ zqRect MeaningsBeside(zqCSO& page, const zqTblPrototype& grid) {
     const std::vector<zqCSO*> own = texts.In({row.top, row.bottom, outer.left, outer.right}, 50),
                               behind =
                                   texts.In({row.top, row.bottom, outer.right, VisibleRectOf(page).right}, 50);
-    if (own.size() != 1 || HasLongWord(View(WideTextOf(*own.front()))) || behind.empty()) return {};
+    if (own.size() != 1 || HasBlank(*own.front()) || behind.empty()) return {};
     zqCSO* const next =
         *std::ranges::min_element(behind, {}, [](zqCSO* t) { return VisibleRectOf(*t).left; });
     if (!AreBeside(next, own.front()) ||
@@ -153,9 +155,10 @@ zqRect MeaningsBeside(zqCSO& page, const zqTblPrototype& grid) {
     last = next;
   }
   const int32_t line = HeightOf(last);
-  const auto near = texts.Near({column.top - line, column.bottom + line, column.left, column.right});
-  return std::ssize(near) == grid.GetNumbOfRows() && 2 * goingOn < grid.GetNumbOfRows() - 1 ? column
-                                                                                            : zqRect();
+  const auto inColumn = std::ranges::count_if(
+      texts.Near({column.top - line, column.bottom + line, column.left, column.right}),
+      [&](zqCSO* text) { return std::abs(VisibleRectOf(*text).left - column.left) < line; });
+  return inColumn == grid.GetNumbOfRows() && 2 * goingOn < grid.GetNumbOfRows() - 1 ? column : zqRect();
 }
 
 /// Whether a row says nothing but words, several of them: these are the heads of what follows.
