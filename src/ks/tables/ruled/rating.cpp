@@ -206,7 +206,7 @@ uint16_t CalcTblConfidence(const zqTablePageText& text, zqTblPrototype& grid,
   const bool fewLines = structure <= kWeakGrid && text.tagging && !text.page.HasGlyphType(zqGlyphsFarEast) &&
                         text.looseTexts > rows + cols;
   const bool fullBox = rows <= 2 && cols <= 2 && params.lines.count > kFullBox &&
-                       RulesBetweenDrawnRows(text.page, grid).empty();
+                       RulesBetweenWrittenRows(text.page, grid).empty();
   if (fewLines || fullBox) whiteSpace = EvalWSTConf(text.page, grid);
   if (whiteSpace > kUnlikely) structure = (structure + 2 * whiteSpace) / 3;
 

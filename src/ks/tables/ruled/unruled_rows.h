@@ -9,11 +9,12 @@ class zqCSO;
 class zqTextLine;
 class zqTblPrototype;
 
-/// The rules that a grid lacks between rows that were drawn one by one, each with its own piece of the rules
-/// between the columns.
-std::vector<zqRect> RulesBetweenDrawnRows(zqCSO& page, const zqTblPrototype& grid);
-/// The same between rows that were written one by one: cells are written one after the other.
+/// The rules that a grid lacks between rows that were written one by one: cells are written one after the
+/// other.
 std::vector<zqRect> RulesBetweenWrittenRows(zqCSO& page, const zqTblPrototype& grid);
+
+/// Whether each row of the grid is one row, with text that wraps.
+bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid);
 
 /// Rules the rows of values that stand in one ruled row, as in a table whose rules part only its groups, and
 /// counts the beams. A value does not wrap: below another one, and with text beside both, it begins a row.
@@ -23,12 +24,7 @@ std::vector<zqRect> RulesBetweenWrittenRows(zqCSO& page, const zqTblPrototype& g
 /// lines, and so begins a row, too.
 int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid);
 
-/// Whether the texts of a cell are one value, broken because the cell is too narrow for it. The margin is
-/// what its text leaves free at the sides.
-bool HoldsBrokenValue(const std::vector<zqCSO*>& texts, const zqRect& cell, int32_t margin);
 /// Whether the texts side by side in a ruled row were written cell by cell, with several lines to a cell.
 /// They are read so: rows of their own come one after the other, and so do their lines. Values may stand
 /// below each other in one cell all the same.
 bool AreWrittenByCells(std::span<const std::vector<zqTextLine*>> cells);
-/// Whether most lines of a cell go on in the next one, or belong together as each has a type of its own.
-bool HoldsWrappedText(const std::vector<zqCSO*>& texts, const zqRect& cell);

@@ -311,59 +311,7 @@ bool IsWrittenByCells(const std::vector<FilledCell>& row) {
   return AreWrittenByCells(cells);
 }
 
-/// What the text of a table keeps free at the sides of a cell; short lines leave more, and some text stands
-/// out.
-int32_t CellMargin(const std::vector<std::vector<FilledCell>>& rows) {
-  std::vector<int32_t> margins;
-  for (const std::vector<FilledCell>& row : rows)
-    for (const FilledCell& cell : row)
-      for (zqCSO* text : cell.texts)
-        margins.push_back(std::min(VisibleRectOf(*text).left - cell.rect.left,
-                                   cell.rect.right - VisibleRectOf(*text).right));
-  if (margins.empty()) return 0;
-  const auto quarter = margins.begin() + std::ssize(margins) / 4;
-  std::ranges::nth_element(margins, quarter);
-  return std::max(*quarter, 0);
-}
-
 }  // namespace
-
-bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
-  const int32_t rows = grid.GetNumbOfRows();
-  if (rows <= kHeadAndBody) return false;
-  const std::vector<std::vector<FilledCell>> cells = FilledCells(page, grid);
-  const int32_t margin = CellMargin(cells);
-  int32_t wrapped = 0, several = 0;
-  for (const std::vector<FilledCell>& row : cells) {
-    if (row.size() < 2) continue;  // text in one cell alone tells nothing
-    const auto isBroken = [margin](const FilledCell& cell) {
-      return HoldsBrokenValue(cell.texts, cell.rect, margin);
-    };
-    const auto wraps = [](const FilledCell& cell) { return HoldsWrappedText(cell.texts, cell.rect); };
-    if (std::ranges::any_of(row, isBroken) || 2 * std::ranges::count_if(row, wraps) > std::ssize(row)) {
-      ++wrapped;
-      continue;
-    }
-    std::vector<OneDSet> filled;
-    for (const FilledCell& cell : row)
-      for (OneDSet& lines = filled.emplace_back(); zqCSO * text : cell.texts)
-        lines += VisibleRectOf(*text).YProj();
-    const OneDSet& fullest =
-        *std::ranges::max_element(filled, {}, [](const OneDSet& lines) { return lines.Count(); });
-    if (fullest.Count() == 1) continue;
-    const auto leavesOut = [&](const OneDSet& lines) {
-      OneDSet gaps;
-      lines.GetAllGaps(&gaps);
-      return std::ranges::any_of(fullest, [&](const zqSegm& line) { return gaps.Contains(line); });
-    };
-    const auto keepsStep = [&](const OneDSet& lines) {
-      return lines.Count() == fullest.Count() || leavesOut(lines);
-    };
-    const bool isWhole = IsWrittenByCells(row) && std::ranges::none_of(filled, leavesOut);
-    ++(!isWhole && 2 * std::ranges::count_if(filled, keepsStep) > std::ssize(filled) ? several : wrapped);
-  }
-  return wrapped > several;
-}
 
 bool RuleTextRows(zqCSO* page, const zqTblPrototype& grid, const zqTblStructParams& params,
                   const zqList* beams) {

@@ -16,10 +16,6 @@ struct zqTableTextRows {
   bool done = false;    ///< the table has enough rows
 };
 
-/// Whether each row of the grid is one row, with text that wraps. Then its cells hold different numbers of
-/// lines; where a rule stands only below several rows, most cells hold a line for each, or leave some out.
-bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid);
-
 /// All four steps below, in their order, where the grid is not ruled row by row. Answers as the first.
 bool RuleTextRows(zqCSO* page, const zqTblPrototype& grid, const zqTblStructParams& params,
                   const zqList* beams);

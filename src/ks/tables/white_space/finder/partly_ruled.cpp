@@ -490,9 +490,8 @@ void CheckExistingTables(zqWSTPage& page) {
       DoHangingHorzBeams(parted);  // as that above a total, in a table that goes on beside itself
       RuleRowsOfValues(page.cso, columned);
     }
-    for (const auto& rulesBetween : {RulesBetweenDrawnRows, RulesBetweenWrittenRows})
-      if (zqTblPrototype finished(place); BeDoneRawTable(finished))
-        for (const zqRect& rule : rulesBetween(page.cso, finished)) page.rules.Add(rule);
+    if (zqTblPrototype finished(place); BeDoneRawTable(finished))
+      for (const zqRect& rule : RulesBetweenWrittenRows(page.cso, finished)) page.rules.Add(rule);
   }
 }
 
