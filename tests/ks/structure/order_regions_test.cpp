@@ -732,8 +732,8 @@ TEST_F(OrderRegionsTest, StepsAreReadInTheOrderOfTheirNumbers) {
   EXPECT_EQ(order("1. Saw", "3. Glue", "2. Sand", "4. Paint"), "1. Saw  2. Sand  Figure 3. Glue  4. Paint ");
   EXPECT_EQ(order("Step 1", "Step 3", "Step 2", "Step 4"), "Step 1  Step 2  Figure Step 3  Step 4 ");
   // One list goes on from the page before, and another begins.
-  EXPECT_EQ(order("3. Glue", "4. Paint", "1. Yew", "2. Ash"), "3. Glue 4. Paint  Figure 1. Yew 2. Ash ");
-  EXPECT_EQ(order("1. May", "17. May", "3. May", "18. May"), "1. May 17. May  Figure 3. May 18. May ");
+  EXPECT_EQ(order("3. Glue", "4. Paint", "1. Yew", "2. Ash"), "3. Glue  Figure 4. Paint  1. Yew 2. Ash ");
+  EXPECT_EQ(order("1. May", "17. May", "3. May", "18. May"), "1. May  Figure 17. May  3. May 18. May ");
 
   // Contents in two columns, which are one block until their entries are found.
   Start(R"(Page

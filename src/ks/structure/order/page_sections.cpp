@@ -418,9 +418,21 @@ std::vector<int32_t> FindDivides(const std::vector<zqOrderElem>& blocks, const z
 
 bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrderFrame& frame) {
   const auto isAbove = [&](const Piece& piece) { return segm::Middle(piece.rect.YProj()) <= divide; };
+  // Of pictures only those count that stand beside what was read, above a text or table below both.
+  zqRect read;
+  const auto isPictureAbove = [&](const zqCSO& block) {
+    const zqRect place = frame.AsRead(block.m_visRect);
+    return block.IsOfType(zqTypeFigure) && place.bottom <= divide && read.IsValid() &&
+           std::ranges::any_of(order, [&](const zqCSO* other) {
+             const zqRect text = frame.AsRead(other->m_visRect);
+             return text.top >= divide && segm::Overlap(text.XProj(), place.XProj()) &&
+                    segm::Overlap(text.XProj(), read.XProj());
+           });
+  };
   bool below = false;
   std::vector<Piece> before;
   for (const zqCSO* block : order) {
+    if (below && isPictureAbove(*block)) return true;
     if (!IsOwnText(*block)) continue;
     const std::vector<Piece> pieces = PiecesOf(*block, frame);
     if (below && std::ranges::any_of(pieces, isAbove)) {
@@ -432,6 +444,8 @@ bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrde
       return before.empty() || !goesOn(before.back()) || (above != before.rend() && goesOn(*above));
     }
     below |= !std::ranges::all_of(pieces, isAbove);
+    for (const Piece& piece : pieces)
+      if (isAbove(piece)) read.Enclose(piece.rect);
     before = pieces;
   }
   return false;

@@ -216,7 +216,10 @@ void FindTextsBelow(std::vector<TextPart>& parts, const std::vector<int32_t>& di
   for (TextPart& part : parts) {
     const auto above = nearest(part, false), next = nearest(part, true);
     const TextPart* const below = next.second;
-    part.isBelowText = above.second != nullptr && BelongsTo(*above.second, part, parts);
+    // A title stands nearer to what it heads.
+    part.isBelowText = above.second != nullptr &&
+                       (below == nullptr || above.first <= 2 * int64_t{next.first}) &&
+                       BelongsTo(*above.second, part, parts);
     if (below == nullptr) continue;
     // Right below a table stands what is said of it.
     const bool isOfTable = part.first == nullptr && below->first != nullptr &&
@@ -235,6 +238,14 @@ void FindTextsBelow(std::vector<TextPart>& parts, const std::vector<int32_t>& di
   }
 }
 
+/// Whether a text runs round a picture beside all of it, and goes on in the next part right below.
+bool RunsRound(const zqRect& picture, const TextPart& text, const TextPart& next) {
+  return text.last != nullptr && next.first != nullptr &&
+         picture.top - text.place.top < text.first->m_visRect.Height() &&
+         text.place.bottom - picture.bottom < text.last->m_visRect.Height() &&
+         StandsBelow(*text.last, *next.first) && LookAlike(*text.last, *next.first);
+}
+
 /// A picture goes with the nearest of three texts: the one before it, the one behind it, `next`, and one
 /// above or below it in its column.
 void GivePicture(zqCSO& picture, size_t next, const zqOrderFrame& frame, std::vector<TextPart>& parts) {
@@ -246,11 +257,13 @@ void GivePicture(zqCSO& picture, size_t next, const zqOrderFrame& frame, std::ve
   size_t nearest = std::min(next, parts.size() - 1);
   for (size_t i = 0; i < parts.size(); ++i)
     if ((i + 1 == next || isInColumn(parts[i].place)) && gap(i) < gap(nearest)) nearest = i;
-  TextPart& part = parts[nearest];
+  const bool isAmidText = next > 0 && next < parts.size() && RunsRound(own, parts[next - 1], parts[next]);
+  TextPart& part = parts[isAmidText ? next - 1 : nearest];
   const bool isStacked = isInColumn(part.place);
   if (isStacked) part.height.Enclose(own.YProj());
-  const bool isBefore = isStacked ? own.top < part.place.top : nearest == next;
+  const bool isBefore = isAmidText || (isStacked ? own.top < part.place.top : nearest == next);
   (isBefore ? part.before : part.behind).push_back(&picture);
+  part.takesPicture |= isBefore && next > 0 && &part == &parts[next - 1];
 }
 
 // --- What comes first

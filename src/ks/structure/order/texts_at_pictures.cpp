@@ -33,7 +33,7 @@ OneDSet ColumnsOf(const std::vector<zqRect>& rects) {
   constexpr int32_t kLeastGutter = zqUnitsPerInch / 6;
   OneDSet columns;
   for (const zqRect& rect : rects) columns += rect.XProj();
-  columns.CloseSmallGaps(kLeastGutter);
+  columns.CloseSmallGaps(kLeastGutter - 1);  // web pages have just that between photos
   return columns;
 }
 

@@ -17,7 +17,7 @@ using Objects = std::vector<zqCSO*>;
 class TitledRow {
  public:
   /// The tables and pictures beside the one at this place, which is read first.
-  TitledRow(const Objects& order, size_t first, const zqOrderFrame& frame) : m_frame(frame) {
+  TitledRow(const Objects& order, size_t first, const zqOrderFrame& frame) : m_frame(frame), m_order(order) {
     for (auto at = order.begin() + static_cast<ptrdiff_t>(first); at != order.end(); ++at) {
       const auto isBeside = [&](const zqCSO* other) {
         return segm::Overlap(HeightOf(**at), HeightOf(*other)) &&
@@ -33,7 +33,7 @@ class TitledRow {
     std::vector<Objects> titles;
     for (const zqCSO* thing : m_things) {
       titles.push_back(TitleOf(*thing, lines));
-      if (titles.back().empty()) return {};
+      if (titles.back().empty() || IsNearerAbove(titles.back(), *thing)) return {};
     }
     return titles;
   }
@@ -69,7 +69,19 @@ class TitledRow {
     return title;
   }
 
+  /// Whether a text stands nearer to a table or picture above it than to this one.
+  bool IsNearerAbove(const Objects& fromBelow, const zqCSO& thing) const {
+    const int32_t white = HeightOf(thing).start - HeightOf(*fromBelow.front()).end;
+    const zqCSO& top = *fromBelow.back();
+    return std::ranges::any_of(m_order, [&](const zqCSO* other) {
+      const int32_t above = HeightOf(top).start - HeightOf(*other).end;
+      return other->IsOfType(zqAnyDiagram) && above >= 0 && above < white &&
+             segm::Overlap(WidthOf(top), WidthOf(*other));
+    });
+  }
+
   const zqOrderFrame& m_frame;
+  const Objects& m_order;
   Objects m_things;
 };
 

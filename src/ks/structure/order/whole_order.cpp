@@ -279,7 +279,8 @@ bool ReadInBestOrder(Objects& order, const std::vector<zqRect>& panels, const st
           std::max(kClearly, kForEachPart * static_cast<double>(parts.size())) >
       orders.PriceOf(given))
     best = given;
-  if (best == given && std::ranges::none_of(parts, &TextPart::isApart)) return true;
+  const auto changes = [](const TextPart& part) { return part.isApart || part.takesPicture; };
+  if (best == given && std::ranges::none_of(parts, changes)) return true;
   Objects read;
   for (size_t i = 0; i < best.size(); ++i) {
     const TextPart* part = &parts[best[i]];
