@@ -157,15 +157,29 @@ char CountingLetter(wchar_t letter) {
   return 0;
 }
 
+/// Of a label with no blank before its text, as "6." of "6.Tasks" and "a)" of "a)Tasks"; 0 without one. Small
+/// letters behind a number have to be a word, unlike those of "2.dm" and "e.g.".
+static size_t LengthOfLabelBeforeWord(std::string_view text) {
+  constexpr size_t kShortestWord = 3;
+  const auto isCapital = [](char c) { return IsCapital(c) || (c >= '\xC0' && c <= '\xDE' && c != '\xD7'); };
+  const size_t start = text.starts_with('(');
+  const size_t digits = std::min(text.find_first_not_of("0123456789", start), text.size());
+  const bool isLetter = digits == start && start < text.size() && IsSmall(text[start]);
+  const size_t sign = digits + isLetter;
+  if (sign == start || sign + 1 >= text.size() || (text[sign] != ')' && (text[sign] != '.' || start > 0)) ||
+      (!isLetter && DecimalValueOf(text.substr(start, digits - start)) == 0))
+    return 0;
+  const std::string_view rest = text.substr(sign + 1);
+  if (isCapital(rest[0])) return isLetter && rest.substr(1).starts_with('.') ? 0 : sign + 1;  // "z.B."
+  const auto word = std::ranges::find_if_not(rest, IsSmall) - rest.begin();
+  return !isLetter && static_cast<size_t>(word) >= kShortestWord ? sign + 1 : 0;
+}
+
 zqCountedLabel ReadCountedLabel(std::string_view text) {
   constexpr std::string_view kHabits = "-\xAD\x96\x97\xBA\xB0/";  // dashes, signs of ordinals
-  const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
-  const std::string_view number = text.substr(0, digits + 1);
-  const char next = digits + 1 < text.size() ? text[digits + 1] : '\0';
-  const bool capital = IsCapital(next) || (next >= '\xC0' && next <= '\xDE' && next != '\xD7');
   const auto isClosed = [](std::string_view label) { return label.ends_with('.') || label.ends_with(')'); };
-  if (capital && isClosed(number) && DecimalValueOf(text.substr(0, digits)) != 0)
-    return {std::string(number), number.size()};
+  if (const size_t length = LengthOfLabelBeforeWord(text); length > 0)
+    return {std::string(text.substr(0, length)), length};
 
   const size_t end = text.find(' '), rest = text.find_first_not_of(' ', end);
   if (end == text.npos) return {};

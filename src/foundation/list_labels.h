@@ -50,8 +50,7 @@ struct zqCountedLabel {
   std::string label;  ///< "1)" also for habits such as "1-", "1.-", "1 -" and "1º"
   size_t length = 0;  ///< in the text
 };
-/// Without one where it stands in brackets, and where no text follows. Behind the full stop of a number a
-/// capital needs no blank: "6.Tasks".
+/// Without one where it stands in brackets before a blank, and where no text follows. Others need none: "6.Tasks".
 zqCountedLabel ReadCountedLabel(std::string_view text);
 /// The letter of another alphabet with which a text counts, as "в)" does, or a number in its digits.
 struct zqForeignCount {

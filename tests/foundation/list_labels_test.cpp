@@ -33,12 +33,14 @@ TEST(ListLabels, NumbersHaveManyHabits) {
   const struct {
     const char *text, *label;
     size_t length;
-  } cases[] = {{"1) Boats", "1)", 2},    {"iv. Boats", "iv.", 3},   {"6.Boats", "6.", 2},
-               {"1- Boats", "1)", 2},    {"b.- Boats", "b)", 3},    {"2 - Boats", "2)", 3},
-               {"3\xBA Boats", "3)", 2}, {"3.\xBA Boats", "3)", 3}, {"4/ Boats", "4)", 2},
-               {"2 - 3 boats", "", 0},   {"20- 30", "20)", 3},      {"1-", "", 0},
-               {"c) ", "c)", 2},         {"so- called", "", 0},     {"1.5- boats", "", 0},
-               {"- boats", "", 0},       {"1 boat", "", 0}};
+  } cases[] = {
+      {"1) Boats", "1)", 2},  {"iv. Boats", "iv.", 3}, {"6.Boats", "6.", 2},     {"1- Boats", "1)", 2},
+      {"b.- Boats", "b)", 3}, {"2 - Boats", "2)", 3},  {"3\xBA Boats", "3)", 2}, {"3.\xBA Boats", "3)", 3},
+      {"4/ Boats", "4)", 2},  {"2 - 3 boats", "", 0},  {"20- 30", "20)", 3},     {"1-", "", 0},
+      {"c) ", "c)", 2},       {"so- called", "", 0},   {"1.5- boats", "", 0},    {"- boats", "", 0},
+      {"1 boat", "", 0},      {"a)Boats", "a)", 2},    {"b.Boats", "b.", 2},     {"(3)Boats", "(3)", 3},
+      {"5.boats", "5.", 2},   {"z.B. boats", "", 0},   {"2.dm", "", 0},          {"e.g. boats", "", 0},
+      {"(s)he", "", 0},       {"1.5 boats", "", 0}};
   for (const auto& c : cases) {
     const zqCountedLabel found = ReadCountedLabel(c.text);
     EXPECT_EQ(found.label, c.label) << c.text;
