@@ -97,11 +97,12 @@ class Page {
   }
 
  private:
-  /// The edges that the running text keeps.
+  /// The edges that the running text keeps. Of several columns these are not those of one line.
   bool FindColumn() {
-    constexpr size_t kFewestLines = 3;
+    constexpr size_t kFewestLines = 3, kShare = 5;
     constexpr int kFewestWords = 4;  // names stand below each other, too
     std::vector<int32_t> lefts, rights;
+    std::vector<zqSegm> lines;
     for (size_t i = 0; i < m_all.size(); ++i) {
       zqTextLine& line = *m_all[i].line;
       if (m_all[i].isProgram || CountWords(View(WideTextOf(line))) < kFewestWords) continue;
@@ -114,6 +115,7 @@ class Page {
         m_all[k].isNext = true;
         lefts.push_back(next.m_visRect.left);
         rights.push_back(line.m_visRect.right);
+        lines.push_back(line.m_visRect.XProj());
         break;
       }
     }
@@ -121,7 +123,13 @@ class Page {
     m_column.start = FirstEdge(lefts);
     for (int32_t& right : rights) right = -right;
     m_column.end = -FirstEdge(rights);
-    return true;
+    const int32_t ragged = segm::Length(m_column) / 4;
+    return kShare * static_cast<size_t>(std::ranges::count_if(
+                        lines,
+                        [&](const zqSegm& line) {
+                          return line.start <= m_column.start + ragged && line.end >= m_column.end - ragged;
+                        })) >=
+           lines.size();
   }
 
   bool IsInColumn(const TextLine& text) const {
