@@ -47,7 +47,8 @@ std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
     entries.back().place.Enclose(text->rect);
     entries.back().led |= isLeader || HasFiveDots(text->text);
     std::string page;
-    if ((isNumber ? hasWords : HasFiveDots(text->text)) && HasPageNumber(text->text, page)) {
+    if ((isNumber ? hasWords : HasFiveDots(text->text)) &&
+        HasPageNumber(text->text, page, entries.back().led)) {
       if (isNumber && !isLeader && page != TrimEnd(TrimStart(text->text, zqCharSpace), zqCharSpace))
         return {};
       entries.back().page = std::move(page);

@@ -28,6 +28,11 @@ std::string RowText(const zqWSTLine& row, bool utf8, const zqSegm* column = null
 /// Whether any dots lead to the end of a text.
 bool IsLed(std::string_view text) { return Contains(text, "..") || Contains(text, ". ."); }
 
+bool EndsWithPage(const zqWSTLine& row, std::string& number) {
+  const bool led = std::ranges::any_of(row.lines, [](const zqWSTText& text) { return IsLed(text.text); });
+  return HasPageNumber(row.lines.back().text, number, led);
+}
+
 /// Whether the document may have a page of this number. A page of a file may show two of a book.
 bool MayBePage(const std::string& number) {
   const zqPageWindow* const window = zqSession::GetPageWindow();
@@ -122,7 +127,7 @@ struct MiddleRows {
       for (const zqWSTText& line : row.lines) bands += line.rect.XProj();
       const bool entry = !EndsInValues(row);
       leaders += entry && HasDotLeader(RowText(row, utf8));
-      if (std::string number; HasPageNumber(row.lines.back().text, number)) {
+      if (std::string number; EndsWithPage(row, number)) {
         numbers.push_back(number);
         numberedEntries += entry;
       }
@@ -159,8 +164,8 @@ bool IsContents(const zqLineMatrix& matrix, const MiddleRows& rows, int32_t colu
 
 }  // namespace
 
-bool HasPageNumber(std::string_view text, std::string& number) {
-  const bool led = IsLed(text);
+bool HasPageNumber(std::string_view text, std::string& number, bool led) {
+  led |= IsLed(text);
   const bool inParentheses = TrimEnd(text, zqCharSpace).ends_with(')');
   text = TrimStart(TrimEnd(text, zqCharPunct), zqCharPunct);
   text = LastToken(text, " ,\n");
@@ -201,7 +206,7 @@ bool BeTocRegion(const zqLineMatrix& matrix) {
   for (const zqWSTLine& row : matrix) {
     leaders += HasDotLeader(RowText(row, false));
     std::string number;
-    if (HasPageNumber(row.lines.back().text, number)) {
+    if (EndsWithPage(row, number)) {
       numbers.push_back(number);
       rising += previous <= number && !EndsInValues(row);
     }

@@ -14,9 +14,10 @@ enum class zqPageKind { kOrdinary, kContents, kIndex };
 zqPageKind BeTocIndexPage(const zqWSTPage& page, const zqLineMatrix& matrix, int32_t columnCount);
 /// Two columns of entries with leaders; far-east words have no order that could be told here.
 bool BeJapaneseIndexPage(zqWSTPage& page);
-/// Whether a text ends with the number of a page of this document, or of any behind a leader; number receives
-/// its last word in any case. In parentheses stands a year or a reference.
-bool HasPageNumber(std::string_view text, std::string& number);
+/// Whether a text ends with the number of a page of this document, or of any behind a leader, which may stand
+/// in a text before it; number receives its last word in any case. In parentheses stands a year or a
+/// reference.
+bool HasPageNumber(std::string_view text, std::string& number, bool led = false);
 inline bool HasPageNumber(std::string_view text) {
   std::string number;
   return HasPageNumber(text, number);
