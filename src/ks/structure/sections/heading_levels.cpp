@@ -265,7 +265,7 @@ class Ranking {
     // The first articles of a law may stand before its first chapter.
     const size_t above = CountAbove(kind, b);
     const bool isFirst = kind.headings.front() < other.headings.front();
-    if (other.parts > 0 || (!isFirst && above < kOften)) return false;
+    if (other.parts > 0 || (!isFirst && above < (kind.parts > 0 ? 1 : kOften))) return false;
     return (above > 0 && above >= kOften * CountAbove(other, a)) ||
            (second.series.empty() &&
             ((first.look != second.look && zqTitleLooks::WithoutCapitals(first.look) == second.look) ||
