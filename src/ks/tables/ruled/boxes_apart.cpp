@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
+#include <set>
 #include <vector>
 
 #include "foundation/rect_index.h"
@@ -18,21 +20,29 @@ bool AreBoxesApart(const zqTblPrototype& grid, zqCSO& page) {
   const int64_t cells = int64_t{grid.GetNumbOfRows()} * grid.GetNumbOfCols();
   if (cells > kMost || grid.GetNumbOfCells() == cells) return false;  // its lines run right through
   const zqObjectCache texts(LooseTexts(&page));
-  std::vector<zqRect> boxes;
+  std::vector<zqRect> places;
+  std::map<zqCSO*, size_t> placeOf;  // the smallest: the room between boxes may take in some of them
   int32_t line = INT32_MAX;
   for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
     for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
-      zqRect box;
-      if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &box, 0)) continue;
-      const std::vector<zqCSO*> own = texts.In(box, kInside);
-      for (zqCSO* text : own) line = std::min(line, ShorterSide(VisibleRectOf(*text)));
-      if (!own.empty()) boxes.push_back(box);
+      zqRect place;
+      if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &place, 0)) continue;
+      for (zqCSO* text : texts.In(place, kInside)) {
+        line = std::min(line, ShorterSide(VisibleRectOf(*text)));
+        size_t& own = placeOf.try_emplace(text, places.size()).first->second;
+        if (own < places.size() && place.Area() < places[own].Area()) own = places.size();
+      }
+      places.push_back(place);
     }
+  std::set<size_t> filled;
+  for (const auto& [text, place] : placeOf) filled.insert(place);
+  std::vector<zqRect> boxes;
+  for (const size_t place : filled) boxes.push_back(places[place]);
   // Cells may have gaps between them, but no room for a text, and then those of a row are level.
-  zqRectIndex places;
-  for (int32_t i = 0; i < std::ssize(boxes); ++i) places.Add(i, boxes[static_cast<size_t>(i)]);
+  zqRectIndex index;
+  for (int32_t i = 0; i < std::ssize(boxes); ++i) index.Add(i, boxes[static_cast<size_t>(i)]);
   const auto standsApart = [&](const zqRect& box) {
-    return !places.Any(Inflated(box, line), [&](int32_t i) {
+    return !index.Any(Inflated(box, line), [&](int32_t i) {
       const zqRect& other = boxes[static_cast<size_t>(i)];
       const bool level =
           std::abs(box.top - other.top) <= kThickest && std::abs(box.bottom - other.bottom) <= kThickest;
