@@ -368,44 +368,30 @@ void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
   grid.outerRect.right = grid.innerRect.right;
 }
 
-zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid) {
+zqRect TakeInTextsBeside(zqCSO& page, zqTblPrototype& grid) {
   constexpr int32_t kRoom = 8;  // units beside the text
-  const std::vector<zqCSO*> names = NamesBeside(page, grid);
-  if (names.empty()) return {};
   zqRect column;
-  for (zqCSO* name : names) column.Enclose(VisibleRectOf(*name));
-  column.left -= kRoom;
-  column.right = grid.outerRect.left;
-  column.bottom = grid.outerRect.bottom;
-  int32_t top = column.top;
-  for (const zqSegm& rule : grid.horzLines)
-    if (rule.start <= column.top) top = rule.start;
-  column.top = top;
-  for (const zqSegm& rule : grid.horzLines)
-    if (rule.start >= top)
-      grid.AddBeam({rule.start, rule.end, column.left, column.right}, 100, zqBeamVirtual);
-  zqRect whole = grid.outerRect;
-  whole.left = column.left;
-  grid.AddBeam({column.top, column.bottom, column.left, column.left + 1}, 100, zqBeamVirtual);
-  grid.RecalculateTable(&whole);
-  return column;
-}
-
-void TakeInMeaningsBeside(zqCSO& page, zqTblPrototype& grid) {
-  constexpr int32_t kRoom = 8;  // units beside the text
-  const zqRect column = MeaningsBeside(page, grid);
-  if (!column.IsValid()) return;
-  zqRect whole = grid.outerRect;
-  const int32_t start = whole.right;
-  whole.right = column.right + kRoom;
+  for (zqCSO* name : NamesBeside(page, grid)) column.Enclose(VisibleRectOf(*name));
+  if (!column.IsValid()) column = MeaningsBeside(page, grid);
+  if (!column.IsValid()) return {};
+  const zqRect outer = grid.outerRect;
+  const bool before = column.left < outer.left;
+  zqRect whole = outer;
+  (before ? whole.left : whole.right) = before ? column.left - kRoom : column.right + kRoom;
+  const zqSegm width = before ? zqSegm(whole.left, outer.left) : zqSegm(outer.right, whole.right);
   const std::vector<zqSegm> rules(grid.horzLines.begin(), grid.horzLines.end());
+  int32_t top = column.top;
   for (const zqSegm& rule : rules)
-    grid.AddBeam({rule.start, rule.end, start, whole.right}, 100, zqBeamVirtual);
-  grid.AddBeam({whole.top, whole.bottom, whole.right - 1, whole.right}, 100, zqBeamVirtual);
+    if (rule.start <= column.top) top = rule.start;
+  for (const zqSegm& rule : rules)
+    if (rule.start >= top) grid.AddBeam({rule.start, rule.end, width.start, width.end}, 100, zqBeamVirtual);
+  const int32_t side = before ? whole.left : whole.right - 1;
+  grid.AddBeam({top, whole.bottom, side, side + 1}, 100, zqBeamVirtual);
   grid.RecalculateTable(&whole);
+  return {top, whole.bottom, width.start, width.end};
 }
 
-void RuleNames(const zqRect& names, const zqTblPrototype& grid, const zqList& beams) {
+void RuleColumn(const zqRect& names, const zqTblPrototype& grid, const zqList& beams) {
   constexpr int32_t kReach = 32;  // units from the column to the rule
   std::vector<zqSegm> rules;
   for (const zqBeam& beam : BeamsOf(&beams)) {

@@ -20,15 +20,12 @@ void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid);
 /// Makes the texts that stand right above the grid, each over its column, the first row of the grid.
 void TakeInHeadsAbove(zqCSO& page, zqTblPrototype& grid);
 
-/// Makes the names that stand beside the rows the first column of a grid which rules the values alone, as
-/// spreadsheets are often printed. Answers their column, as far as it has names; unset when there is none.
-zqRect TakeInNamesBeside(zqCSO& page, zqTblPrototype& grid);
+/// Makes the texts that stand beside the rows a column of a grid which rules the rest alone: names before
+/// values, as spreadsheets are often printed, or meanings behind the letters of a key. Answers that column;
+/// unset when there is none.
+zqRect TakeInTextsBeside(zqCSO& page, zqTblPrototype& grid);
 /// Leads the rules between the rows on to that column, once all of them are among the page's beams.
-void RuleNames(const zqRect& names, const zqTblPrototype& grid, const zqList& beams);
-
-/// Makes the texts beside the rows of a key, whose frames hold its letters alone, the second column of the
-/// grid.
-void TakeInMeaningsBeside(zqCSO& page, zqTblPrototype& grid);
+void RuleColumn(const zqRect& names, const zqTblPrototype& grid, const zqList& beams);
 
 /// A ruled row that stands by itself, as the totals of a table do.
 struct zqRowApart {

@@ -142,11 +142,10 @@ int16_t PageSearch::MakeTable(const zqTblPrototype& grid, zqTable** table) {
 
 int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params) {
   const zqTblPrototype ruled = grid;  // its rows are found without what is added
-  zqRect names;
+  zqRect beside;
   if (m_start.tagging) {
     TakeInHeadsAbove(m_page, grid);
-    names = TakeInNamesBeside(m_page, grid);
-    TakeInMeaningsBeside(m_page, grid);
+    beside = TakeInTextsBeside(m_page, grid);
     TakeInRowBelow(m_page, m_rowsApart, grid);
   }
   zqTable* table = nullptr;
@@ -154,7 +153,7 @@ int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params
   table->SetFormConfidence(grid.formConfidence);
   if (!m_start.tagging) return zqStatusOK;
   RuleTextRows(&m_page, ruled, params, &m_beams);
-  if (names.IsValid()) RuleNames(names, grid, m_beams);
+  if (beside.IsValid()) RuleColumn(beside, grid, m_beams);
   m_memory.UpdateXMLTree(m_page, zqKS::PageIndex(), grid);
   return zqStatusOK;
 }

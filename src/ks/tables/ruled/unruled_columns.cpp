@@ -17,19 +17,12 @@ using wst::zqWSTText;
 
 constexpr int32_t kInColumn = 80;  // per cent
 
-/// How far the text of a line runs in a ruled column.
-enum class Reach {
-  kOneColumn,
-  kSeveral,  ///< of the columns in the ruled one, as the head of a group does
-  kBeyond    ///< as a title between the rows does
-};
-
 /// What one line of the table has in a ruled column.
 struct LineOfColumn {
   std::vector<const zqWSTText*> texts;
   zqSegm extent;  ///< of the whole line, across
   bool isTitle = false;
-  Reach reach = Reach::kOneColumn;
+  bool spans = false;  ///< several of the columns in the ruled one, as the head of a group or a title does
 };
 
 zqTextKind KindOf(const zqWSTText& text) { return wst::KindOf(text.text, false); }
@@ -38,14 +31,6 @@ const zqWSTText* TextIn(const LineOfColumn& line, const zqSegm& column) {
   const auto text = std::ranges::find_if(
       line.texts, [&](const zqWSTText* t) { return column.OverlapSize(t->rect.XProj()) > 0; });
   return text == line.texts.end() ? nullptr : *text;
-}
-
-/// Whether two texts beside each other are parts of one: a sign and what it belongs to, or a range.
-bool BelongTogether(const zqWSTText& text, const zqWSTText& next) {
-  constexpr std::string_view kGoOn = "-\x96\x97.,:/(", kSigns = "%)";
-  const std::string_view end = wst::TrimEnd(text.text, zqCharSpace);
-  return KindOf(text) == zqTextKind::kLabel || wst::IsDollarItem(text.text) || end.empty() ||
-         (end.size() > 1 && IsOneOf(end.back(), kGoOn)) || ConsistsOf(next.text, kSigns);
 }
 
 /// Where two lines of the table are parted. What is not ruled there gets its rule, so far across.
@@ -98,8 +83,7 @@ class RuledColumn {
   /// centred.
   bool AreAligned(const zqSegm& column, const zqSegm& next) const;
   void FindColumns(bool ofWords);
-  Reach ReachOf(const LineOfColumn& line, bool isHead) const;
-  int32_t BorderBefore(int32_t column) const;
+  bool Spans(const LineOfColumn& line, bool isHead) const;
 
   const zqTblPrototype& m_grid;
   zqRect m_place;
@@ -122,7 +106,7 @@ RuledColumn::RuledColumn(const TableText& table, const zqTblPrototype& grid, int
   bool isHead = true;
   for (LineOfColumn& line : m_lines) {
     isHead = isHead && line.texts.size() < 2;
-    line.reach = ReachOf(line, isHead);
+    line.spans = Spans(line, isHead);
   }
 }
 
@@ -132,7 +116,7 @@ bool RuledColumn::ArePartedByValues(const zqSegm& column, const zqSegm& next) co
   for (const LineOfColumn& line : m_lines) {
     const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
     if (!text || !beside || text == beside) continue;
-    ++(KindOf(*beside) == zqTextKind::kValue && !BelongTogether(*text, *beside) ? values : others);
+    ++(KindOf(*beside) == zqTextKind::kValue ? values : others);
   }
   return values >= kFewest && values > others;
 }
@@ -144,7 +128,7 @@ bool RuledColumn::AreAligned(const zqSegm& column, const zqSegm& next) const {
   for (const LineOfColumn& line : m_lines) {
     const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
     if (!text || !beside || text == beside) continue;
-    if (wst::KindOf(text->text, true) == zqTextKind::kLabel || BelongTogether(*text, *beside)) return false;
+    if (wst::KindOf(text->text, true) == zqTextKind::kLabel) return false;
     const zqSegm own = beside->rect.XProj();
     atLeft = atLeft && own.start <= next.start + kSame;
     inMiddle = inMiddle && std::abs(segm::LowMiddle(own) - segm::LowMiddle(next)) <= kSame;
@@ -171,12 +155,12 @@ void RuledColumn::FindColumns(bool ofWords) {
   m_columns += column;
 }
 
-Reach RuledColumn::ReachOf(const LineOfColumn& line, bool isHead) const {
+bool RuledColumn::Spans(const LineOfColumn& line, bool isHead) const {
   if (line.isTitle || std::ranges::any_of(line.texts, [&](const zqWSTText* text) {
         return !m_place.Contains(text->rect, kInColumn);
       }))
-    return Reach::kBeyond;
-  if (line.texts.size() != 1) return Reach::kOneColumn;
+    return true;
+  if (line.texts.size() != 1) return false;
   const zqWSTText& text = *line.texts.front();
   const zqSegm own = text.rect.XProj();
   const bool value = KindOf(text) == zqTextKind::kValue;
@@ -186,46 +170,24 @@ Reach RuledColumn::ReachOf(const LineOfColumn& line, bool isHead) const {
   const auto isOver = [&](const zqSegm& column) { return column.OverlapSize(own) > 0; };
   const auto isAside = [&](const zqSegm& column) { return off(m_place.XProj()) < off(column); };
   // The head of a group may be shorter than one of its columns. Numbers close to each other are one text.
-  const bool several = std::ranges::count_if(m_columns, isOver) > 1
-                           ? !value || text.text.find(' ') == text.text.npos
-                           : (isHead || !value) && std::ranges::all_of(m_columns, isAside);
-  return several ? Reach::kSeveral : Reach::kOneColumn;
-}
-
-/// Between two columns, also where values are so close to each other that they are one text, and aside of
-/// what runs over both, if there is room.
-int32_t RuledColumn::BorderBefore(int32_t column) const {
-  OneDSet free({m_columns.GetSegm(column - 1).end, m_columns.GetSegm(column).start});
-  for (const Reach reach : {Reach::kOneColumn, Reach::kSeveral, Reach::kBeyond}) {
-    for (const LineOfColumn& line : m_lines) {
-      if (line.reach != reach) continue;
-      OneDSet rest = free, gaps;
-      for (const zqWSTText* text : line.texts) {
-        rest -= text->rect.XProj();
-        if (reach == Reach::kOneColumn && text->line->SplitOK(gaps, true, 0)) rest += gaps;
-      }
-      rest &= free;
-      if (rest.Count() > 0) free = rest;
-    }
-  }
-  zqSegm widest;
-  free.GetMaxSegm(&widest, true);
-  return segm::LowMiddle(widest);
+  return std::ranges::count_if(m_columns, isOver) > 1
+             ? !value || text.text.find(' ') == text.text.npos
+             : (isHead || !value) && std::ranges::all_of(m_columns, isAside);
 }
 
 void RuledColumn::AddRules() const {
   std::vector<int32_t> borders;
-  for (int32_t n = 1; n < m_columns.Count(); ++n) borders.push_back(BorderBefore(n));
+  for (int32_t n = 1; n < m_columns.Count(); ++n)
+    borders.push_back(segm::LowMiddle({m_columns.GetSegm(n - 1).end, m_columns.GetSegm(n).start}));
   int32_t top = m_place.top;
   for (auto line = m_lines.begin(); line != m_lines.end();) {
     const auto next =
-        std::find_if(line, m_lines.end(), [&](const LineOfColumn& l) { return l.reach != line->reach; });
+        std::find_if(line, m_lines.end(), [&](const LineOfColumn& l) { return l.spans != line->spans; });
     const int32_t bottom = next == m_lines.end()
                                ? m_place.bottom
                                : RuleBetween(m_grid, std::prev(next)->extent, next->extent, m_place.XProj());
     for (const int32_t x : borders)
-      if (line->reach == Reach::kOneColumn)
-        zqOrthogonalLines::AddBeam({top, bottom, x, x + 1}, zqBeamVirtual);
+      if (!line->spans) zqOrthogonalLines::AddBeam({top, bottom, x, x + 1}, zqBeamVirtual);
     top = bottom;
     line = next;
   }
