@@ -61,16 +61,19 @@ bool ShareRow(const zqTextLine& a, const zqTextLine& b) {
   return segm::Overlap(a.m_visRect.YProj(), b.m_visRect.YProj());
 }
 
-/// Whether words may be another text than the line before them: they stand apart by more than a word, its
-/// sentence does not go on with a name, a date or a price, and these lead to nothing below.
+/// Whether words behind a line may be another text: its sentence does not go on with a name, a date or a
+/// price, and these lead to nothing below.
 bool MayBeAnotherText(zqTextLine& line, const zqTextLine& behind) {
-  constexpr int32_t kNoWordSpace = 3;  // heights of the line, also in a justified one
   constexpr std::wstring_view kMoney = L"$\u00A3\u00A5\u20AC";
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(behind));
-  return int64_t{behind.m_visRect.left} - line.m_visRect.right > kNoWordSpace * int64_t{line.Block()} &&
-         HasLongWord(View(WideTextOf(line))) && text.length() > 0 &&
-         (IsLetter(text[0]) || IsPlainDigit(text[0]) || IsOneOf(text[0], kMoney)) && !MayGoOn(line, behind) &&
-         !EndsInWord(View(text)) && !EndsWithCommonWord(View(text));
+  return text.length() > 0 && (IsLetter(text[0]) || IsPlainDigit(text[0]) || IsOneOf(text[0], kMoney)) &&
+         !MayGoOn(line, behind) && !EndsInWord(View(text)) && !EndsWithCommonWord(View(text));
+}
+
+/// Whether words behind a line are the end of the next column: they were written after the rest of this text.
+bool WereWrittenLater(const zqTextLine& line, const zqTextLine& behind, const zqTextLine& rest) {
+  return line.m_serial < rest.m_serial && rest.m_serial < behind.m_serial &&
+         HasLongWord(View(WideTextOf(behind)));
 }
 
 /// Whether the gap behind a line belongs to the text, as in one that is spread to its full width: the line
@@ -139,10 +142,20 @@ std::vector<zqTextLine*> WordsBehindSentences(const Lines& lines) {
     for (zqTextLine* other : lines) {
       if (other->m_visRect.left >= line->m_visRect.right && ShareRow(*line, *other)) behind.push_back(other);
     }
-    const auto mayBeAnother = [&](const zqTextLine* other) { return MayBeAnotherText(*line, *other); };
-    if (behind.empty() || !std::ranges::all_of(behind, mayBeAnother)) continue;
+    constexpr int64_t kNoWordSpace = 3;  // heights of the line, also in a justified one
+    const auto isApart = [&](const zqTextLine* other, int64_t heights) {
+      return other->m_visRect.left - int64_t{line->m_visRect.right} > heights * line->Block();
+    };
+    if (behind.empty() || !HasLongWord(View(WideTextOf(*line))) ||
+        !std::ranges::all_of(behind, [&](const zqTextLine* other) { return isApart(other, 1); }))
+      continue;
     const zqTextLine* const rest = RestBelow(*line, lines);
-    if (rest == nullptr || HasEquation(WideTextOf(*line))) continue;
+    if (rest == nullptr || HasEquation(WideTextOf(*line)) ||
+        !std::ranges::all_of(behind, [&](const zqTextLine* other) {
+          return WereWrittenLater(*line, *other, *rest) ||
+                 (isApart(other, kNoWordSpace) && MayBeAnotherText(*line, *other));
+        }))
+      continue;
     const bool isBesideAll = std::ranges::all_of(behind, [&](const zqTextLine* other) {
       return other->m_visRect.left > rest->m_visRect.right && !IsGapInText(*line, *other, lines);
     });
