@@ -387,6 +387,32 @@ TEST_F(DocStructure, AuthorsAndTheirNumberedCollegesHeadNothing) {
   EXPECT_EQ(HeadingLevelsFound(), "122");
 }
 
+TEST_F(DocStructure, WhatIsSaidOfTheTitleHeadsNothing) {
+  Add("Harbour College Of The Old Town Office For Boats", {.lines = 4});
+  Add("No longer valid", {"Serif-Bold", 11});
+  Add("Harbours of Tomorrow", {.size = 18});
+  Add("School of Boats", {.size = 12});
+  Add("lee@harbour.example", {.size = 8});
+  Add("Version 1.3 of May", {.size = 12});
+  for (const char* title : {"Abstract", "Boats"}) {
+    Add(title, {"Serif-Bold", 14});
+    Add("text");
+  }
+  EXPECT_EQ(
+      Analyse(),
+      "P:Harbour P:No Part[H1:Harbours P:School P:lee@harbour.example P:Version Sect[H2:Abstract P:text] "
+      "Sect[H2:Boats P:text]]");
+}
+
+TEST_F(DocStructure, TheNamesOnAMapHeadNothing) {
+  Add("Trails", kLarge);
+  Add("text");
+  for (const int32_t left : {600, 3000, 5400}) Add("Long Trail", {"Serif-Bold", 7, zqTextBody, left});
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
 TEST_F(DocStructure, TheLabelsOfADrawingHeadNothing) {
   for (const char* title : {"Model", "Results"}) {
     Add(title, kMedium);
@@ -907,7 +933,7 @@ TEST_F(DocStructure, TheDateOfACoverIsNoTitleThatOthersStandOver) {
   Add("2024", {"Serif-Bold", 30});
   Add("text");
   Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), "11");
+  EXPECT_EQ(HeadingLevelsFound(), "1");
 }
 
 TEST_F(DocStructure, OfALetterOnlyTheSubjectIsATitle) {

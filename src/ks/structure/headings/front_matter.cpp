@@ -17,65 +17,27 @@
 
 namespace {
 
-/// The first page that has text; one without a number when there is none.
-zqParagraphIndex::Page FirstPage(const zqDocSurvey& doc) {
-  const auto page = std::ranges::find_if(doc.index.Pages(), &zqParagraphIndex::Page::first);
-  return page != doc.index.Pages().end() ? *page : zqParagraphIndex::Page{};
-}
-
-/// Whether nothing but names, titles and the like stands above a heading on the first page.
-bool StandsAboveText(const zqDocSurvey& doc, const zqDocStructure& heading) {
-  constexpr int32_t kMostLines = 2;
-  const zqParagraphIndex::Page page = FirstPage(doc);
-  if (page.first == 0 || heading.m_slot > page.last) return false;
-  for (uint32_t slot = page.first; slot < heading.m_slot; ++slot) {
-    const zqPGData* const record = doc.index.CurrPGData(slot);
-    if (record == nullptr) continue;
-    const zqTmpStr<wchar_t> text = record->m_unicode.Get();
-    const bool isContact = HoldsAddress(View(text)) || TellsContact(View(text));
-    if (IsStatement(*record) || (LineCount(*record) > kMostLines && !isContact)) return false;
+/// Names may take as many lines, but most of their words have capitals.
+bool IsRunningText(const zqPGData& record) {
+  constexpr int32_t kMostLines = 2, kFewestWords = 5;
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  if (IsStatement(record)) return true;
+  if (LineCount(record) <= kMostLines || CountWords(View(text)) < kFewestWords || HoldsAddress(View(text)) ||
+      TellsContact(View(text)))
+    return false;
+  int32_t names = 0;
+  bool begins = true;
+  for (const wchar_t c : View(text)) {
+    names += begins && CaseOf(c) == zqLetterCase::kCapital;
+    begins = IsWideBlank(c);
   }
-  return true;
-}
-
-/// "© 2008 Harbour Trust", or "Harbour Trust, Pier Road 4, www.harbour.example", set to be seen before the
-/// text.
-bool NamesOwner(const zqDocSurvey& doc, uint32_t slot) {
-  const zqPGData &line = *doc.index.CurrPGData(slot), *const below = doc.index.NextPGData(slot);
-  const zqTmpStr<wchar_t> text = line.m_unicode.Get();
-  return IsCopyrightNotice(View(text)) || (TellsContact(View(text)) && CountWords(line.m_text) > 1 &&
-                                           below != nullptr && StandsOutFrom(line, *below));
-}
-
-/// Whether the first page says only what the document is, by whom and since when. It may have a motto.
-bool IsCover(const zqDocSurvey& doc) {
-  constexpr int32_t kMostTexts = 12, kMostWords = 14, kMostItems = 1;  // "A. Lee" looks like one
-  constexpr std::wstring_view kQuotes = L"\"\u201C\u201E\u00AB";
-  const zqParagraphIndex::Page page = FirstPage(doc);
-  if (page.first == 0 || doc.index.NextSlot(page.last) == 0) return false;
-  int32_t texts = 0, items = 0;
-  for (uint32_t slot = page.first; slot <= page.last; ++slot) {
-    const zqPGData* const record = doc.index.CurrPGData(slot);
-    if (record == nullptr) continue;
-    const zqParagraph* const own = doc.index.ParagraphOf(slot);
-    const auto isTable = [](const zqCSO* object) {
-      return object != nullptr && object->IsOfType(zqTypeTable);
-    };
-    const bool isText = record->m_font.vSize <= doc.fonts.UsualSize() + kHardlyLarger &&
-                        (IsStatement(*record) || CountWords(record->m_text) > kMostWords) &&
-                        !IsOneOf(Trimmed(record->m_unicode.Get())[0], kQuotes);
-    items += record->m_type == zqTextListItem;
-    if (++texts > kMostTexts || items > kMostItems || isText || record->m_type == zqTextTocItem ||
-        (own != nullptr && (isTable(own->Prev()) || isTable(own->Next()))))
-      return false;
-  }
-  return true;
+  return 2 * names < CountWords(View(text));
 }
 
 /// Set apart by its size alone.
 bool IsPlain(const zqDocStructure& heading) {
   const zqFontStatType type = GetFontType(heading.Font());
-  return type == zqFontRegular || type == zqFontItalic;
+  return (type == zqFontRegular || type == zqFontItalic) && !IsInCapitals(*heading.m_pgData);
 }
 
 /// "Anna Lee, Ben Hall".
@@ -83,44 +45,6 @@ bool NamesPeople(const zqDocStructure& heading) {
   return MayBeName(*heading.m_pgData) &&
          View(heading.m_pgData->m_unicode.Get()).find(L',') != std::wstring_view::npos;
 }
-
-/// "Anna Lee" above "4 September 2026".
-bool IsNameOverDay(const zqDocSurvey& doc, const zqDocStructure& heading, uint32_t below) {
-  return IsPlain(heading) && MayBeName(*heading.m_pgData) && !doc.looks.AreTitles(*heading.m_pgData) &&
-         IsDay(View(doc.index.CurrPGData(below)->m_unicode.Get()));
-}
-
-/// The headings at the top of the first page, up to the first that has text or a table below it. On a cover
-/// none has.
-struct FrontMatter {
-  FrontMatter(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) : isCover(IsCover(doc)) {
-    auto* heading = FirstEntry<zqDocStructure>(candidates.list);
-    const uint32_t last = FirstPage(doc).last;
-    if (isCover) {
-      for (; heading != nullptr && heading->m_slot <= last; heading = NextEntry(heading))
-        headings.push_back(heading);
-      return;
-    }
-    if (heading == nullptr || !StandsAboveText(doc, *heading)) return;
-    uint32_t slot = heading->m_slot;
-    while (heading != nullptr && heading->m_slot == slot) {
-      headings.push_back(heading);
-      const zqParagraph* const own = doc.index.ParagraphOf(slot);
-      headsText = own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqTypeTable);
-      slot = doc.index.NextSlot(slot);
-      while (slot != 0 && !HasLetter(View(doc.index.CurrPGData(slot)->m_unicode.Get())))
-        slot = doc.index.NextSlot(slot);
-      if (headsText || slot == 0 || slot > last) return;
-      heading = NextEntry(heading);
-    }
-    headsText = !NamesOwner(doc, headings.back()->m_slot) && !NamesOwner(doc, slot) &&
-                !IsNameOverDay(doc, *headings.back(), slot);
-  }
-
-  const bool isCover;
-  std::vector<zqDocStructure*> headings;
-  bool headsText = false;  ///< the last of them, unless the owner or a day is named below
-};
 
 /// A number tells that, or a colon.
 bool NamesPart(const zqDocSurvey& doc, const zqDocStructure& heading) {
@@ -186,58 +110,6 @@ bool BeginsDiary(const zqDocStructure& heading) {
   return next != nullptr;
 }
 
-/// Below a title in larger type: when that came out.
-bool IsDateOfTitle(const zqDocSurvey& doc, const zqDocStructure& heading) {
-  const auto* const above = PrevEntry(&heading);
-  return IsMonth(View(heading.m_pgData->m_unicode.Get())) && above != nullptr &&
-         heading.Font().vSize < above->Font().vSize && StandsAboveText(doc, heading) && !BeginsDiary(heading);
-}
-
-/// The line that a letter begins with below its subject, such as "Dear Ms Miller,"; 0 where nobody is
-/// greeted.
-uint32_t FindGreeting(const zqDocSurvey& doc) {
-  constexpr int32_t kMostWords = 8, kFewestWordsOfText = 8, kLongText = 30;
-  const zqParagraphIndex::Page page = FirstPage(doc);
-  for (uint32_t slot = std::max(page.first, 1u); slot < page.last; ++slot) {
-    const zqPGData *const line = doc.index.CurrPGData(slot), *const text = doc.index.NextPGData(slot);
-    const zqTmpStr<wchar_t> words = line != nullptr ? Trimmed(line->m_unicode.Get()) : zqTmpStr<wchar_t>();
-    if (words.length() == 0) continue;
-    if (CountWords(View(words)) > kLongText) return 0;
-    if (LineCount(*line) == 1 && IsOneOf(*words.LastChar(), L",!\u060C") &&
-        CountWords(View(words)) <= kMostWords && !HasPlaceNumber(View(words)) &&
-        CountWords(View(text->m_unicode.Get())) >= kFewestWordsOfText)
-      return slot;
-  }
-  return 0;
-}
-
-bool EndsInAddress(const zqDocSurvey& doc, uint32_t slot) {
-  const zqPGData* const end = doc.index.EndOfAddress(slot);
-  const zqTmpStr<wchar_t> place = end != nullptr ? Trimmed(end->m_unicode.Get()) : zqTmpStr<wchar_t>();
-  return NamesTown(View(place)) || HoldsAddress(View(place));
-}
-
-/// Who sends or gets a letter: his address follows, and the title tells what that is, in larger type or
-/// below, where the letter begins. "Contact" among titles that look like it names a part.
-bool IsNameOverAddress(const zqDocSurvey& doc, const zqHeadingCandidates& candidates,
-                       const zqDocStructure& heading, uint32_t greeting) {
-  const auto* const subject = NextEntry(&heading);
-  if (subject != nullptr && subject->m_slot < greeting &&
-      !EndsInAddress(doc, doc.index.NextSlot(subject->m_slot))) {
-    for (uint32_t slot = doc.index.NextSlot(heading.m_slot); slot < subject->m_slot;
-         slot = doc.index.NextSlot(slot)) {
-      if (EndsInAddress(doc, slot)) return true;
-    }
-  }
-  if (!EndsInAddress(doc, doc.index.NextSlot(heading.m_slot)) || !StandsAboveText(doc, heading) ||
-      (CountWords(heading.m_pgData->m_text) == 1 && doc.looks.AreTitles(*heading.m_pgData)))
-    return false;
-  const auto* other = FirstEntry<zqDocStructure>(candidates.list);
-  while (other != nullptr && other->m_page == heading.m_page && other->Font().vSize <= heading.Font().vSize)
-    other = NextEntry(other);
-  return other != nullptr && other->m_page == heading.m_page;
-}
-
 /// A cover may have the date in the largest type, on two lines.
 bool IsDate(const zqDocSurvey& doc, const zqDocStructure& heading) {
   std::wstring text(View(heading.m_pgData->m_unicode.Get()));
@@ -247,23 +119,177 @@ bool IsDate(const zqDocSurvey& doc, const zqDocStructure& heading) {
   return IsMonth(text);
 }
 
-/// The largest heading above the text of the first page.
-const zqDocStructure* FindTitle(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
-  const zqDocStructure* title = nullptr;
-  for (const auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr && StandsAboveText(doc, *c);
-       c = NextEntry(c)) {
-    if ((title == nullptr || c->Font().vSize > title->Font().vSize) && !IsDate(doc, *c)) title = c;
-  }
-  return title;
+bool EndsInAddress(const zqDocSurvey& doc, uint32_t slot) {
+  const zqPGData* const end = doc.index.EndOfAddress(slot);
+  const zqTmpStr<wchar_t> place = end != nullptr ? Trimmed(end->m_unicode.Get()) : zqTmpStr<wchar_t>();
+  return NamesTown(View(place)) || HoldsAddress(View(place));
 }
 
-/// A letterhead, or what kind of notice it is. A line nearly as large belongs to the title.
-bool StandsOverTitle(const zqDocSurvey& doc, const zqDocStructure& heading, const zqDocStructure* title) {
-  constexpr float kAsTitle = 0.8f;  // of its size
-  return title != nullptr && heading.m_slot < title->m_slot && heading.Rect().bottom <= title->Rect().top &&
-         heading.Font().vSize <= kAsTitle * title->Font().vSize && !NamesPart(doc, heading) &&
-         !doc.looks.AreTitles(*heading.m_pgData);
-}
+/// What the first page begins with, up to its text: the title, and who wrote it, when and for whom. A cover
+/// has nothing else.
+class FrontMatter {
+ public:
+  FrontMatter(const zqDocSurvey& doc, const zqHeadingCandidates& candidates)
+      : m_doc(doc), m_next(FirstEntry<zqDocStructure>(candidates.list)) {
+    constexpr int32_t kMostLines = 20;
+    const auto page = std::ranges::find_if(doc.index.Pages(), &zqParagraphIndex::Page::first);
+    if (page == doc.index.Pages().end()) return;
+    int32_t lines = 0;
+    const bool isCover = IsCover(*page);
+    for (uint32_t slot = page->first; slot != 0 && slot <= page->last; slot = doc.index.NextSlot(slot)) {
+      const bool isHeading = m_next != nullptr && m_next->m_slot == slot;
+      if (!isHeading && !isCover && IsText(slot)) {
+        m_text = slot;
+        break;
+      }
+      if (++lines > kMostLines) break;
+      if (!isHeading) continue;
+      if (!isCover && BeginsParts(*m_next)) return;
+      m_headings.push_back(std::exchange(m_next, NextEntry(m_next)));
+      if (!isCover && IsAboveTable(slot)) {
+        m_text = doc.index.NextSlot(slot);
+        break;
+      }
+    }
+    if (m_text == 0 && !isCover) m_headings.clear();
+  }
+
+  /// The headings that only say something of the title.
+  std::vector<zqDocStructure*> FindFalse() const {
+    constexpr float kAsTitle = 0.9f;  // of its size
+    float largest = 0, size = 0;
+    for (const zqDocStructure* c : m_headings) {
+      if (!IsDate(m_doc, *c)) largest = std::max(largest, c->Font().vSize);
+    }
+    // Only in a letter is who sends it no title, though it may be set largest.
+    const auto isAddressee = [&, isLetter = GreetsSomebody()](const zqDocStructure& c) {
+      return IsOverAddress(c) && (isLetter || c.Font().vSize < largest);
+    };
+    for (const zqDocStructure* c : m_headings) {
+      if (!IsDate(m_doc, *c) && !isAddressee(*c)) size = std::max(size, c->Font().vSize);
+    }
+    std::vector<zqDocStructure*> none;
+    const zqDocStructure* below = nullptr;  // what heads the text, or another heading
+    for (size_t i = size > 0 ? m_headings.size() : 0; i-- > 0;) {
+      zqDocStructure* const c = m_headings[i];
+      const bool isTitle =
+          c->Font().vSize > kAsTitle * size || (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c));
+      // "1 Harbour College" says where the authors are.
+      const bool isPart =
+          NamesPart(m_doc, *c) && (below == nullptr || c->Font().vSize >= below->Font().vSize ||
+                                   m_doc.looks.MayHeadText(*c->m_pgData, 1));
+      const bool headsPart = below != nullptr && c->Font().vSize > below->Font().vSize && !IsPlain(*c) &&
+                             m_doc.index.NextPGData(c->m_slot) == below->m_pgData && !NamesPeople(*c);
+      const bool isFalse = isAddressee(*c) || (IsDate(m_doc, *c) && !BeginsDiary(*c)) ||
+                           !(isTitle || isPart || headsPart || HeadsText(*c));
+      if (isFalse)
+        none.push_back(c);
+      else
+        below = c;
+    }
+    return none;
+  }
+
+ private:
+  bool IsCover(const zqParagraphIndex::Page& page) const {
+    constexpr int32_t kMostTexts = 12, kMostItems = 1;  // "A. Lee" looks like one
+    constexpr int32_t kMostWords = 10;                  // of a remark
+    if (m_doc.index.NextSlot(page.last) == 0) return false;
+    int32_t texts = 0, items = 0;
+    for (uint32_t slot = page.first; slot != 0 && slot <= page.last; slot = m_doc.index.NextSlot(slot)) {
+      const zqPGData& record = *m_doc.index.CurrPGData(slot);
+      const bool isMotto = IsOneOf(Trimmed(record.m_unicode.Get())[0], L"\"\u201C\u201E\u00AB");
+      const bool isText = record.m_font.vSize <= m_doc.fonts.UsualSize() + kHardlyLarger &&
+                          CountWords(View(record.m_unicode.Get())) > kMostWords && IsRunningText(record) &&
+                          !isMotto;
+      items += record.m_type == zqTextListItem;
+      if (++texts > kMostTexts || items > kMostItems || isText || record.m_type == zqTextTocItem ||
+          IsAboveTable(slot) || m_doc.index.IsBelowTable(slot))
+        return false;
+    }
+    return true;
+  }
+
+  bool IsText(uint32_t slot) const {
+    const zqPGData& record = *m_doc.index.CurrPGData(slot);
+    return record.m_runsIn || record.m_type == zqTextListItem || record.m_type == zqTextTocItem ||
+           IsRunningText(record) || m_doc.index.IsBelowTable(slot);
+  }
+  bool IsAboveTable(uint32_t slot) const {
+    const zqParagraph* const own = m_doc.index.ParagraphOf(slot);
+    return own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqTypeTable);
+  }
+
+  /// Whether the next heading looks like one before it, which something else stands below: so do the parts of
+  /// a notice. What is larger than the text alone may be said of the title.
+  bool BeginsParts(const zqDocStructure& next) {
+    const auto look = zqTitleLooks::LookOf(*next.m_pgData);
+    const auto isAlike = [&](const zqDocStructure* c) {
+      return zqTitleLooks::LookOf(*c->m_pgData) == look && !IsOverAddress(*c);
+    };
+    const auto first = std::ranges::find_if(m_headings, isAlike);
+    if (first == m_headings.end() || IsPlain(next) ||
+        m_doc.index.PrevPGData(next.m_slot) == m_headings.back()->m_pgData)
+      return false;
+    m_text = (*first)->m_slot;
+    m_next = *first;
+    m_headings.erase(first, m_headings.end());
+    return true;
+  }
+
+  bool IsDisplay(const zqDocStructure& heading) const {
+    return heading.Font().vSize >= 2 * m_doc.fonts.UsualSize();
+  }
+
+  /// Who sends or gets a letter. "Contact" is a title among others.
+  bool IsOverAddress(const zqDocStructure& heading) const {
+    if (CountWords(heading.m_pgData->m_text) == 1 && m_doc.looks.AreTitles(*heading.m_pgData)) return false;
+    constexpr int32_t kReach = 2;  // lines, the first of which may tell where he works
+    uint32_t slot = heading.m_slot;
+    for (int32_t i = 0; i < kReach; ++i) {
+      slot = m_doc.index.NextSlot(slot);
+      const zqPGData* const line = m_doc.index.CurrPGData(slot);
+      if (line == nullptr || line->m_page != heading.m_page || IsRunningText(*line)) return false;
+      if (EndsInAddress(m_doc, slot)) return true;
+      if (TellsContact(View(line->m_unicode.Get()))) return false;
+    }
+    return false;
+  }
+
+  /// With "Dear Ms Miller,", right before the text.
+  bool GreetsSomebody() const {
+    constexpr int32_t kMostWords = 8;
+    const zqPGData* const line = m_text != 0 ? m_doc.index.PrevPGData(m_text) : nullptr;
+    const zqTmpStr<wchar_t> words = line != nullptr ? Trimmed(line->m_unicode.Get()) : zqTmpStr<wchar_t>();
+    return words.length() > 0 && LineCount(*line) == 1 && IsOneOf(*words.LastChar(), L",!\u060C") &&
+           CountWords(View(words)) <= kMostWords && !HasPlaceNumber(View(words));
+  }
+
+  /// Right below it, or below one more line, which may tell the day. It may be a few short lines where the
+  /// heading is set to be seen and no name. Where all titles of parts are heavier or larger, a plain line is
+  /// none.
+  bool HeadsText(const zqDocStructure& heading) const {
+    constexpr uint32_t kBlack = 1;
+    const uint32_t next = m_doc.index.NextSlot(heading.m_slot);
+    const auto* const behind = NextEntry(&heading);
+    if (m_text == 0 || (next != m_text && behind != nullptr && behind->m_slot == next)) return false;
+    const bool isSet = !IsPlain(heading);
+    const bool isAlike = m_doc.looks.AreTitles(*heading.m_pgData);
+    const bool isName = MayBeName(*heading.m_pgData) && heading.m_pgData->m_colour <= kBlack;
+    const bool isOverLine = next != 0 && m_doc.index.NextSlot(next) == m_text;
+    if (next != m_text) return isName ? isOverLine && isAlike : isOverLine || isSet;
+    if (isSet || isAlike) return true;
+    for (const zqDocStructure* c = m_next; c != nullptr; c = NextEntry(c)) {
+      if (IsPlain(*c) && c->Font().vSize <= heading.Font().vSize + kHardlyLarger) return true;
+    }
+    return m_next == nullptr;
+  }
+
+  const zqDocSurvey& m_doc;
+  std::vector<zqDocStructure*> m_headings;
+  zqDocStructure* m_next;  ///< the first heading behind them
+  uint32_t m_text = 0;     ///< its slot; 0 on a cover
+};
 
 }  // namespace
 
@@ -274,59 +300,5 @@ bool IsDay(std::wstring_view text) {
 }
 
 void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
-  // From the last on: whoever gets a letter is no subject that its sender could stand over.
-  const auto drop = [&candidates](const auto& isNone) {
-    for (auto* next = LastEntry<zqDocStructure>(candidates.list); next != nullptr;) {
-      zqDocStructure* const heading = std::exchange(next, PrevEntry(next));
-      if (isNone(*heading)) candidates.list.Delete(heading);
-    }
-  };
-  const uint32_t greeting = FindGreeting(doc);
-  drop([&](const zqDocStructure& heading) {
-    return IsDateOfTitle(doc, heading) || IsNameOverAddress(doc, candidates, heading, greeting);
-  });
-  const zqDocStructure* const title = FindTitle(doc, candidates);
-  drop([&](const zqDocStructure& heading) { return StandsOverTitle(doc, heading, title); });
-
-  constexpr float kAsTitle = 0.9f;  // of its size
-  const uint32_t titleSlot = title != nullptr ? title->m_slot : 0;
-  const FrontMatter front(doc, candidates);
-  const auto isDay = [](const zqDocStructure* heading) {
-    return IsDay(View(heading->m_pgData->m_unicode.Get()));
-  };
-  float size = 0;
-  for (const zqDocStructure* heading : front.headings) {
-    if (!IsDate(doc, *heading)) size = std::max(size, heading->Font().vSize);
-  }
-  if (size == 0) return;
-  const auto* const part = NextEntry(front.headings.back());
-  float smallest = INFINITY;  // of the plain titles behind them
-  for (const auto* c = part; c != nullptr; c = NextEntry(c)) {
-    if (IsPlain(*c)) smallest = std::min(smallest, c->Font().vSize);
-  }
-  // Where all titles of parts are heavier or larger, a plain line is none. Above a day it may be an
-  // article's.
-  const auto isSubtitle = [&](const zqDocStructure& heading) {
-    const zqPGData* const next = doc.index.NextPGData(heading.m_slot);
-    return part != nullptr && IsPlain(heading) && heading.Font().vSize + kHardlyLarger < smallest &&
-           !IsInCapitals(*heading.m_pgData) && CountingLabelOf(*heading.m_pgData).count.empty() &&
-           (next == nullptr || !IsDay(View(next->m_unicode.Get())));
-  };
-  const zqDocStructure* below = nullptr;
-  for (size_t i = front.headings.size(); i-- > 0;) {
-    zqDocStructure* const heading = front.headings[i];
-    const float own = heading->Font().vSize;
-    const bool isTitle = own > kAsTitle * size || heading->m_slot < titleSlot;
-    const bool headsSome =
-        (!front.isCover && doc.index.IsAboveDiagram(heading->m_slot)) ||
-        (below == nullptr ? front.headsText && !isSubtitle(*heading)
-                          : own > below->Font().vSize && !IsPlain(*heading) && !NamesPeople(*heading));
-    // "1 Harbour College" says where the authors are.
-    const bool isPart =
-        NamesPart(doc, *heading) && (below == nullptr || doc.looks.MayHeadText(*heading->m_pgData, 1));
-    if ((isDay(heading) && !BeginsDiary(*heading)) || !(isTitle || headsSome || isPart))
-      candidates.list.Delete(heading);
-    else
-      below = heading;
-  }
+  for (zqDocStructure* heading : FrontMatter(doc, candidates).FindFalse()) candidates.list.Delete(heading);
 }

@@ -231,7 +231,8 @@ bool Judge::StandsApart(int32_t lineHeights) const {
   return std::min(gap(m_before->AsRead()), gap(m_after->AsRead())) >= lineHeights * m_lineHeight;
 }
 
-/// What stands last on its page but for a number, or far above the next text, is the heading of nothing,
+/// What stands last on its page but for a number, far above the next text or aside from it, as the names on a
+/// map, is the heading of nothing,
 /// unless it is one of many that are numbered. Most often it is a running foot.
 bool Judge::HasNoTextBelow() const {
   uint32_t slot = m_doc.index.NextSlot(m_slot);
@@ -241,7 +242,10 @@ bool Judge::HasNoTextBelow() const {
   const zqPGData& next = *m_doc.index.CurrPGData(slot);
   if (next.m_page != m_record.m_page)
     return !m_doc.series.CountSection(m_record) && !m_doc.series.CountTitle(m_record);
-  return next.m_rect.top - m_rect.bottom > kFarApart * m_lineHeight;
+  const zqRect text = next.AsRead();
+  const bool isAnywhere = AtMost(-kHardlyLarger) && !segm::Overlap(text.XProj(), m_rect.XProj()) &&
+                          !segm::Overlap(text.YProj(), m_rect.YProj());
+  return isAnywhere || text.top - m_rect.bottom > kFarApart * m_lineHeight;
 }
 
 /// A table or a picture follows at once, or behind a caption of its own. Not below its caption, such as
