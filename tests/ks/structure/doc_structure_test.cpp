@@ -232,7 +232,8 @@ INSTANTIATE_TEST_SUITE_P(
                      {"2. Splice", 11},
                      {"1.1.2 Knots", 11}},
                     "123333"},
-        SizedTitles{{{"Contents", 20}, {"1 Boats", 14}, {"1.1 Nets", 12}, {"2 Cranes", 14}}, "1121"},
+        SizedTitles{{{"Contents", 20}, {"1 Boats", 14}, {"1.1 Nets", 12}, {"2 Cranes", 14}, {"Index", 20}},
+                    "11211"},
         SizedTitles{{{"WATER SUPPLY", 12}, {"Wells", 12}, {"Canals", 12}, {"WINTER ROADS", 12}}, "1221"}));
 
 INSTANTIATE_TEST_SUITE_P(

@@ -57,7 +57,7 @@ bool IsLetteredNumber(std::string_view word);
 bool IsEmDashRomanIdNumber(std::string_view& word);
 
 /// Numbers of one depth: 2.3 and 7.1.
-bool SameFormatIds(std::string_view a, std::string_view b);
+bool SameFormatIds(std::string_view a, std::string_view b);  ///< for other callers
 /// The second is one level deeper than the first, whatever their values: 2. and 2.1, 2.1 and 5.7.9.
 bool IsKidIdFormat(std::string_view parent, std::string_view kid);
 /// The second may follow the first in one sequence.

@@ -13,6 +13,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "foundation/win_ansi.h"
+#include "host/content.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/document_title.h"
@@ -56,6 +57,12 @@ struct Kind {
 /// one was shrunk to fit its line, another copied from elsewhere.
 bool IsLarger(float size, float other) { return size > 1.08f * other; }
 bool MayCountOn(float size, float other) { return std::min(size, other) >= 0.75f * std::max(size, other); }
+
+/// Also where it is bold.
+bool IsSlanted(const zqFontData& font) {
+  const auto isNamed = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };
+  return (font.flags & kHostFontItalic) != 0 || isNamed("italic") || isNamed("oblique");
+}
 
 /// What a heading begins to count with, also "C-7.", which is no span of days or years, and "１．".
 zqSeriesLabel LabelOf(const zqPGData& heading) {
@@ -129,10 +136,8 @@ void FindPartsWithoutNumber(std::vector<Heading>& headings) {
   }
 }
 
-/// Whether the contents stand there, which an index does not, and not the chapters themselves.
-bool NamesContents(const Heading& heading, const Heading& last) {
-  return 2 * heading.record->m_page <= last.record->m_page &&
-         IsTitleOfContents(View(heading.record->m_unicode.Get()));
+bool NamesContents(const Heading& heading) {
+  return IsTitleOfContents(View(heading.record->m_unicode.Get()));
 }
 
 class Ranking {
@@ -190,13 +195,28 @@ class Ranking {
     return *std::ranges::min_element(numbered, {}, [this](size_t other) { return m_headings[other].parts; });
   }
 
-  /// Headings without a number. "Contents", in a type of its own, heads no chapter: it is level with the
-  /// heading behind it. Chapters may look like the articles in them.
+  /// "Contents" and "Index", in types of their own, head no chapters: the first is level with the heading
+  /// behind it, the other, far down, with the last chapter. The kind of that, if it is so.
+  size_t KindBeside(size_t contents, const std::vector<size_t>& alike) const {
+    const Heading& heading = m_headings[contents];
+    if (!NamesContents(heading)) return kNone;
+    if (2 * heading.record->m_page <= m_headings.back().record->m_page) {
+      const size_t next = contents + 1;
+      const bool isOwn = next < m_headings.size() && (alike.empty() || alike.back() < contents ||
+                                                      IsLarger(m_headings[next].size, heading.size));
+      return isOwn ? m_headings[next].kind : kNone;
+    }
+    while (alike.empty() && contents-- > 0)
+      if (m_headings[contents].parts == 1) return m_headings[contents].kind;
+    return kNone;
+  }
+
+  /// Headings without a number. Chapters may look like the articles in them.
   void FindLooks() {
     constexpr int32_t kLongestAbbreviation = 3;
     std::map<Look, std::vector<size_t>> all, numbered;
     for (size_t i = 0; i < m_headings.size(); ++i) {
-      all[m_headings[i].look].push_back(i);
+      if (!NamesContents(m_headings[i])) all[m_headings[i].look].push_back(i);
       if (m_headings[i].kind != kNone && !m_headings[i].countsWord) numbered[m_headings[i].look].push_back(i);
     }
     std::map<Look, size_t> kinds;
@@ -204,11 +224,8 @@ class Ranking {
       Heading& heading = m_headings[i];
       if (heading.kind != kNone) continue;
       Look look = heading.look;
-      if (i + 1 < m_headings.size() && NamesContents(heading, m_headings.back()) &&
-          (all[look].back() == i || IsLarger(m_headings[i + 1].size, heading.size))) {
-        heading.kind = m_headings[i + 1].kind;
-        continue;
-      }
+      heading.kind = KindBeside(i, all[look]);
+      if (heading.kind != kNone) continue;
       // Among "Dog Patrols" and "Radios" there may be a "CCTV".
       const Look plain = zqTitleLooks::WithoutCapitals(look);
       const bool isShort = Trimmed(heading.record->m_unicode.Get()).length() <= kLongestAbbreviation;
@@ -269,7 +286,8 @@ class Ranking {
     return (above > 0 && above >= kOften * CountAbove(other, a)) ||
            (second.series.empty() &&
             ((first.look != second.look && zqTitleLooks::WithoutCapitals(first.look) == second.look) ||
-             (IsBoldFont(first.record->m_font) && IsItalicFont(second.record->m_font))));
+             (IsBoldFont(first.record->m_font) && IsSlanted(second.record->m_font) &&
+              !IsSlanted(first.record->m_font))));
   }
 
   /// Each kind stands below all that rank higher. Where these go in a circle, the one below fewest comes
@@ -302,7 +320,7 @@ class Ranking {
 /// letterhead.
 bool NamesDocument(const std::vector<Heading>& headings, const Ranking& ranking) {
   const Heading& title = headings.front();
-  if (HeadsPart(*title.record) || NamesContents(title, headings.back())) return false;
+  if (HeadsPart(*title.record) || NamesContents(title)) return false;
   std::set<Look> level;
   bool hasParts = false;
   for (const Heading& other : headings) {
