@@ -13,12 +13,11 @@
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/table_content.h"
 
-bool AreBoxesApart(const zqTblPrototype& grid, zqCSO& page) {
-  constexpr int64_t kMost = 10'000;  // cells, far more than a chart has
+namespace {
+
+bool StandApart(const zqTblPrototype& grid, zqCSO& page, size_t fewestTexts) {
   constexpr int32_t kInside = 50;    // percent of a text
   constexpr int32_t kThickest = 24;  // units, of a rule that cells have in common
-  const int64_t cells = int64_t{grid.GetNumbOfRows()} * grid.GetNumbOfCols();
-  if (cells > kMost || grid.GetNumbOfCells() == cells) return false;  // its lines run right through
   const zqObjectCache texts(LooseTexts(&page));
   std::vector<zqRect> places;
   std::map<zqCSO*, size_t> placeOf;  // the smallest: the room between boxes may take in some of them
@@ -50,5 +49,17 @@ bool AreBoxesApart(const zqTblPrototype& grid, zqCSO& page) {
     });
   };
   const auto apart = std::ranges::count_if(boxes, standsApart);
-  return apart > 1 && 2 * apart > std::ssize(boxes);
+  return apart > 1 && 2 * apart > std::ssize(boxes) && placeOf.size() >= fewestTexts * boxes.size();
+}
+
+}  // namespace
+
+bool AreBoxesApart(const zqTblPrototype& grid, zqCSO& page) {
+  constexpr int64_t kMost = 10'000;  // cells, far more than a chart has
+  const int64_t cells = int64_t{grid.GetNumbOfRows()} * grid.GetNumbOfCols();
+  return cells <= kMost && grid.GetNumbOfCells() < cells && StandApart(grid, page, 1);
+}
+
+bool AreFramedTexts(const zqTblPrototype& grid, zqCSO& page) {
+  return grid.GetNumbOfCols() == 1 && StandApart(grid, page, 2);
 }

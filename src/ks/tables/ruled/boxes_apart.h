@@ -7,3 +7,5 @@ class zqTblPrototype;
 /// the bars of a chart. The cells of a table have their rules in common, or narrow gaps between them, and a
 /// grid whose lines run right through is one, however few texts it holds.
 bool AreBoxesApart(const zqTblPrototype& grid, zqCSO& page);
+/// Whether the boxes of a single column stand apart, with several lines in them, as framed articles do.
+bool AreFramedTexts(const zqTblPrototype& grid, zqCSO& page);

@@ -333,30 +333,6 @@ bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params,
   return 2 * written > lines;
 }
 
-bool HoldsNotices(const zqTblPrototype& grid, zqCSO& page) {
-  constexpr int32_t kParagraph = 4;  // lines
-  const zqRect& inner = grid.innerRect;
-  if (grid.GetNumbOfCols() != 1) return HoldsArticle(grid, page);
-  int32_t lines = 0;
-  int64_t heights = 0;
-  for (zqCSO* text : LooseTexts(&page)) {
-    const zqRect& own = VisibleRectOf(*text);
-    if (!inner.Contains(own, 100) || 2 * own.Width() < inner.Width()) continue;
-    ++lines;
-    heights += own.Height();
-  }
-  // The space between two boxes is one thick rule, or a row too low for text.
-  const auto isGap = [&](int64_t from, int64_t to) {
-    return 2 * (to - from) * lines > heights && (to - from) * lines < heights;
-  };
-  const zqSegm* above = nullptr;
-  return lines >= kParagraph && std::ranges::any_of(grid.horzLines, [&](const zqSegm& rule) {
-           const zqSegm* const before = std::exchange(above, &rule);
-           return inner.YProj().Contains(rule, 100) &&
-                  (isGap(rule.start, rule.end) || (before != nullptr && isGap(before->end, rule.start)));
-         });
-}
-
 /// Whether a frame stands half in the grid, with text in both halves.
 bool CutsFrame(const zqTblPrototype& grid, zqCSO& page) {
   const std::vector<zqCSO*> texts = LooseTexts(&page);
@@ -435,7 +411,7 @@ bool HasNamesBelow(const zqTblPrototype& grid, zqCSO& page) {
 }  // namespace
 
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
-  return IsSquaredPaper(grid, params, page) || HoldsNotices(grid, page) || CutsFrame(grid, page) ||
+  return IsSquaredPaper(grid, params, page) || AreFramedTexts(grid, page) || HoldsArticle(grid, page) || CutsFrame(grid, page) ||
          HoldsFormRows(grid, page) || IsDrawnOnPicture(grid, page) || AreBoxesApart(grid, page) ||
          HasNamesBelow(grid, page);
 }
