@@ -226,12 +226,13 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid, const zq
     return std::pair(columnAt(extent.start), columnAt(extent.end));
   };
 
-  // "2." and what is to be done in this step stand over two columns, too, but both begin in the first.
-  const auto isItem = [&](auto line, auto behind) {
-    const auto start = [](zqCSO* text) { return VisibleRectOf(*text).left; };
-    const auto label = std::ranges::min_element(line, behind, {}, start);
-    return wst::KindOf(wst::TextOf(**label), true) == wst::zqTextKind::kLabel &&
-           std::count_if(line, behind, [&](zqCSO* t) { return columnAt(start(t)) == columnOf(*label); }) > 1;
+  // A number and its title, or what is to be done in a step, stand over two columns, too, but both begin in
+  // the first.
+  const auto beginInOne = [&](auto line, auto behind) {
+    std::set<ptrdiff_t> starts;
+    return !std::all_of(line, behind, [&](zqCSO* text) {
+      return starts.insert(std::max<ptrdiff_t>(columnAt(VisibleRectOf(*text).left), 0)).second;
+    });
   };
 
   bool overAll = false;
@@ -247,7 +248,7 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid, const zq
       end = line;
       break;
     }
-    if (isItem(line, end)) return {};
+    if (beginInOne(line, end)) return {};
     std::set<ptrdiff_t> columns;
     for (auto text = line; text != end; ++text)
       for (auto [column, last] = columnsOf(*text); column <= last; ++column)
