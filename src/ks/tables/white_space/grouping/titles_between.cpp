@@ -68,8 +68,8 @@ zqLineMatrix TableRowsOf(std::span<const zqWSTLine> rows) {
   return found;
 }
 
-/// Whether the rows are a table by themselves, or their second cell begins where that of other rows does. So
-/// does the text of all items.
+/// Whether the rows are a table by themselves, or their second cell begins or ends where that of other rows
+/// does. So does the text of all items.
 bool IsTable(zqWSTPage& page, std::span<const zqWSTLine> rows, std::span<const zqWSTLine> all) {
   constexpr int32_t kSameEdge = 6;  // units
   const zqTextBlock table = BlockOf(TableRowsOf(rows));
@@ -79,10 +79,13 @@ bool IsTable(zqWSTPage& page, std::span<const zqWSTLine> rows, std::span<const z
   const auto first = std::ranges::find_if(rows, HasCells);
   if (first == rows.end() || KindOf(FirstOf(*first).text, true) == zqTextKind::kLabel || AreLinesOfText(rows))
     return false;
-  const int32_t edge = GetLineSegs(*first).GetSegm(1).start;
+  const zqSegm cell = GetLineSegs(*first).GetSegm(1);
+  const auto isSetAs = [&](const zqSegm& other) {
+    return std::min(Apart(other.start, cell.start), Apart(other.end, cell.end)) <= kSameEdge;
+  };
   return std::ranges::any_of(all, [&](const zqWSTLine& row) {
     return (row.centerY < rows.front().centerY || row.centerY > rows.back().centerY) && HasCells(row) &&
-           Apart(GetLineSegs(row).GetSegm(1).start, edge) <= kSameEdge;
+           isSetAs(GetLineSegs(row).GetSegm(1));
   });
 }
 
