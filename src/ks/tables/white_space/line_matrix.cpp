@@ -4,7 +4,6 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
-#include "ks/tables/white_space/centred_rows.h"
 #include "ks/tables/white_space/table_page.h"
 #include "model/obj_iter.h"
 #include "model/text_line.h"
@@ -147,7 +146,6 @@ zqTextBlock MapHist(std::span<zqCSO* const> regions) {
     }
   }
   block.matrix = CollectTextLines(lines);
-  JoinCentredRows(block.matrix);
   for (const zqWSTLine& row : block.matrix) block.ySegs += row.bounds.YProj();
   return block;
 }

@@ -38,7 +38,6 @@ struct zqWSTLine {
   int32_t height = 0;
   std::vector<zqWSTText> lines;  ///< as they came, not from left to right; never empty
   zqRect bounds;                 ///< around them all
-  bool centred = false;          ///< cells of unlike height that share their middle
 };
 
 /// The texts of a row from where it begins, at the right in Arabic.

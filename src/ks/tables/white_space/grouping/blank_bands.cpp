@@ -5,7 +5,6 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
-#include "ks/tables/white_space/centred_rows.h"
 #include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/grouping/bands_of_text.h"
 #include "ks/tables/white_space/grouping/stacks.h"
@@ -49,6 +48,49 @@ struct CellEdges {
 
   std::vector<zqSegm> places;
 };
+
+/// The text of some rows in one column. High letters and low ones tell nothing of its place, so it reaches
+/// from its first baseline to its last.
+struct Cell {
+  zqSegm column, baselines;
+  bool hasWord;
+};
+
+std::vector<Cell> CellsOf(const zqLineMatrix& rows) {
+  std::vector<Cell> cells;
+  for (const zqWSTLine& row : rows) {
+    for (const zqWSTText& text : row.lines) {
+      Cell cell{text.rect.XProj(),
+                {BaselineOf(text.line), BaselineOf(text.line)},
+                HasLongWord(View(WideTextOf(*text.line)))};
+      std::erase_if(cells, [&](const Cell& other) {
+        if (!Overlap(other.column, cell.column)) return false;
+        cell.column.Enclose(other.column);
+        cell.baselines.Enclose(other.baselines);
+        cell.hasWord |= other.hasWord;
+        return true;
+      });
+      cells.push_back(cell);
+    }
+  }
+  return cells;
+}
+
+/// Whether some lines of text are one row of cells that are centred to each other: these have unlike numbers
+/// of lines, and one middle. The higher ones have words: a fraction does it, too.
+bool AreCentredCells(const zqLineMatrix& lines) {
+  const std::vector<Cell> cells = CellsOf(lines);
+  const int32_t line = lines.front().height;
+  const zqSegm& first = cells.front().baselines;
+  const auto isUnlike = [&](const Cell& cell) {
+    const int32_t higher = Length(cell.baselines) - Length(first);
+    return std::abs(higher) > line / 2 && (higher > 0 ? cell : cells.front()).hasWord;
+  };
+  return std::ranges::all_of(
+             cells,
+             [&](const Cell& cell) { return Apart(Middle(cell.baselines), Middle(first)) <= line / 6; }) &&
+         std::ranges::any_of(cells, isUnlike);
+}
 
 /// Some bands that may be the rows of a table.
 class BandedRows {

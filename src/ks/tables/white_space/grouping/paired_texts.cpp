@@ -60,7 +60,7 @@ class Pairs {
   /// Two are enough where others on the page stand at the same places.
   std::optional<zqInnerTable> Table(bool known) const {
     constexpr int32_t kFewest = 3, kFewestKnown = 2;
-    if (m_pairs < (known ? kFewestKnown : kFewest) || m_end <= m_first || IsPartOfMore() || WrapsAside() ||
+    if (m_pairs < (known ? kFewestKnown : kFewest) || m_end <= m_first || IsPartOfMore() ||
         !AreTermsWithTexts(known))
       return std::nullopt;
     zqInnerTable table;
@@ -158,14 +158,6 @@ class Pairs {
     };
     return (m_first > 0 && goesOn(m_first - 1, m_first)) ||
            (m_end < m_matrix.size() && goesOn(m_end, m_end - 1));
-  }
-  /// Whether the last text goes on below, though not at its place: it does not hang behind its term.
-  bool WrapsAside() const {
-    if (m_end == m_matrix.size() || 2 * BlankBetween(m_end - 1) > m_matrix[m_end].height ||
-        Apart(FirstOf(m_matrix[m_end]).rect.left, m_edges.term) <= kOneEdge)
-      return false;
-    return GoesOnWithSmallLetter(View(WideTextOf(*InReadingOrder(m_matrix[m_end - 1]).back()->line)),
-                                 View(WideTextOf(*FirstOf(m_matrix[m_end]).line)));
   }
   int32_t BlankBetween(size_t row) const {
     return m_matrix[row + 1].bounds.top - m_matrix[row].bounds.bottom;

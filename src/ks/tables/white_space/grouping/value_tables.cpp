@@ -105,11 +105,6 @@ class RowsInColumns {
   std::vector<OneDSet> m_cells;  ///< by row
 };
 
-/// Cells that are centred to each other stand in rows, however close their columns are.
-bool HasCentredRows(const zqLineMatrix& matrix) {
-  return std::ranges::count_if(matrix, &zqWSTLine::centred) > 1;
-}
-
 /// Beside running text stands a table of its own.
 bool NamesNumbers(const zqInnerTable& table) {
   if (!IsNumberTable(table.text.matrix, table.columns)) return false;
@@ -142,13 +137,6 @@ std::optional<zqInnerTable> FindTableIn(zqCSO& region) {
   zqCSO* const alone[] = {&region};
   const zqTextBlock text = MapHist(alone);
   const int32_t gap = GetTLThreshold(std::min(text.minLineHeight, kLargeText));
-  if (HasCentredRows(text.matrix)) {
-    // Large numbers are centred to the text of their steps, too.
-    const auto isCentred = [gap](const zqInnerTable& table) {
-      return HasCentredRows(table.text.matrix) && !IsTextWithLabels(table.text.matrix, gap);
-    };
-    if (auto table = RowsInColumns(text.matrix, text.minLineHeight / 2).FindTable(isCentred)) return table;
-  }
   if (auto table = FindTableInExactColumns(text)) return table;
   if (auto table = RowsInColumns(text.matrix, text.minLineHeight / 2).FindTable(BreakWordsInCells))
     return table;
