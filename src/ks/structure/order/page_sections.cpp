@@ -218,12 +218,14 @@ std::vector<Band> BandsOf(std::span<const Piece> pieces) {
   return bands;
 }
 
-/// Whether all text of a band is larger than that of another.
+/// Whether all text of a band is larger than what stands near it in another.
 bool IsLarger(const Band& band, const Band& other) {
-  const auto sizes = [](const Band& some) {
+  const int32_t near = 3 * band.pieces.front().rect.Height();
+  const auto sizes = [&](const Band& some) {
     std::vector<float> found;
     for (const Piece& piece : some.pieces)
-      if (piece.line != nullptr) found.push_back(piece.line->AverageScaleY());
+      if (piece.line != nullptr && GapBetween(piece.rect.YProj(), band.height) <= near)
+        found.push_back(piece.line->AverageScaleY());
     return found;
   };
   const std::vector<float> own = sizes(band), others = sizes(other);

@@ -224,7 +224,8 @@ void FindTextsBelow(std::vector<TextPart>& parts, const std::vector<int32_t>& di
     // Right below a table stands what is said of it.
     const bool isOfTable = part.first == nullptr && below->first != nullptr &&
                            next.first <= 2 * below->first->m_visRect.Height();
-    if (!isOfTable && (above.second == nullptr || next.first > std::min(above.first, part.place.Height())))
+    if (!isOfTable && !part.Heads(*below) &&
+        (above.second == nullptr || next.first > std::min(above.first, part.place.Height())))
       continue;
     const auto leadsTo = [&](const TextPart& text) { return text.GoesOnIn(*below); };
     if (std::ranges::any_of(parts, leadsTo) && !leadsTo(part)) continue;
@@ -395,6 +396,10 @@ TextPart::TextPart(zqCSO& from, Objects own, const zqOrderFrame& frame)
   if (first == nullptr) return;
   size = first->AverageScaleY();
   isTitle = lines.size() <= kLongestTitle && !EndsWithStop(View(Trimmed(WideTextOf(*last))));
+}
+
+bool TextPart::Heads(const TextPart& below) const {
+  return isTitle && size > 1.08F * below.size && below.place.top - place.bottom < 2 * place.Height();
 }
 
 bool TextPart::GoesOnIn(const TextPart& next) const {

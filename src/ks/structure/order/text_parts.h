@@ -12,6 +12,8 @@ class zqTextLine;
 struct TextPart {
   TextPart(zqCSO& from, std::vector<zqCSO*> own, const zqOrderFrame& frame);
 
+  /// Whether it is the title of a text below it.
+  bool Heads(const TextPart& below) const;
   /// Whether the sentence at the end goes on in another part.
   bool GoesOnIn(const TextPart& next) const;
   /// Whether the next part is no text of its own.

@@ -130,8 +130,7 @@ class OrdersByCuts {
     } else if (isLeft) {
       price += kLeft;
     }
-    if (a.isTitle && a.size > 1.08F * b.size && sameColumn && isBelow && white < 2 * a.place.Height())
-      price -= kTitle;
+    if (sameColumn && isBelow && a.Heads(b)) price -= kTitle;
     if (a.isTurned && !b.isTurned && isRight && segm::Overlap(a.place.YProj(), b.place.YProj()))
       price -= kName;
     if (b.isBelowText && isBelow && sameColumn) price -= kLine;
