@@ -251,20 +251,32 @@ bool RunsRound(const zqRect& picture, const TextPart& text, const TextPart& next
 /// above or below it in its column.
 void GivePicture(zqCSO& picture, size_t next, const zqOrderFrame& frame, std::vector<TextPart>& parts) {
   const zqRect own = frame.AsRead(picture.m_visRect);
-  const auto isInColumn = [&](const zqRect& text) {
+  const auto gap = [&](size_t i) { return GapBetween(parts[i].place, own); };
+  const auto isInColumn = [&](size_t i) {
+    const zqRect& text = parts[i].place;
     return 2 * zqXProjOverlap(text, own) > text.Width() && !segm::Overlap(text.YProj(), own.YProj());
   };
-  const auto gap = [&](size_t i) { return GapBetween(parts[i].place, own); };
   size_t nearest = std::min(next, parts.size() - 1);
-  for (size_t i = 0; i < parts.size(); ++i)
-    if ((i + 1 == next || isInColumn(parts[i].place)) && gap(i) < gap(nearest)) nearest = i;
-  const bool isAmidText = next > 0 && next < parts.size() && RunsRound(own, parts[next - 1], parts[next]);
-  TextPart& part = parts[isAmidText ? next - 1 : nearest];
-  const bool isStacked = isInColumn(part.place);
-  if (isStacked) part.height.Enclose(own.YProj());
-  const bool isBefore = isAmidText || (isStacked ? own.top < part.place.top : nearest == next);
+  bool isInPlace = true;  // behind all above it and before all below
+  bool isGround = false;  // of a text, and read wherever it is
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const bool isOverOrBelow = isInColumn(i);
+    isGround = isGround || own.MinOverlap(parts[i].place) > 0;
+    if ((i + 1 == next || isOverOrBelow) && gap(i) < gap(nearest)) nearest = i;
+    isInPlace = isInPlace && (!isOverOrBelow || (i < next) == (parts[i].place.top < own.top));
+  }
+  const bool isStacked = isInColumn(nearest);
+  if (isStacked) parts[nearest].height.Enclose(own.YProj());
+  bool isBefore = isStacked ? own.top < parts[nearest].place.top : nearest == next;
+  const size_t behind = isBefore ? nearest : nearest + 1;
+  if (behind > 0 && behind < parts.size() && RunsRound(own, parts[behind - 1], parts[behind])) {
+    nearest = behind - 1;
+    isBefore = true;
+    isInPlace = false;
+  }
+  TextPart& part = parts[nearest];
   (isBefore ? part.before : part.behind).push_back(&picture);
-  part.takesPicture |= isBefore && next > 0 && &part == &parts[next - 1];
+  part.takesPicture |= !isInPlace && !isGround;
 }
 
 // --- What comes first

@@ -33,7 +33,7 @@ struct TextPart {
   bool isTurned = false;        ///< runs up the page
   bool isBelowText = false;     ///< belongs to the text above it
   bool isApart = false;         ///< is no text with what stands before it in the region
-  bool takesPicture = false;    ///< one comes before it that was read behind it
+  bool takesPicture = false;    ///< one that was read too early or too late
 };
 
 /// The parts in the order in which they are read now. Columns end at the divides.
