@@ -39,6 +39,8 @@ int32_t RoomEnd(zqTextLine& line, int32_t textEnd);
 /// Whether a line was stretched to where the text ends: others end right there, too, and in some of them a
 /// sentence goes on.
 bool IsJustified(zqTextLine& line);
+/// Whether the lines around this one fill their measure and it does not, as only the last one of a text.
+bool EndsJustifiedText(zqTextLine& line);
 /// Whether a line ends although the next one's first word would have fitted before the end of the text:
 /// there ends a paragraph, or an author wanted the break.
 bool EndsEarly(zqTextLine& line, zqTextLine& next, int32_t textEnd);

@@ -427,6 +427,7 @@ class EntryEnds {
         EndsEarly(line, other, m_paragraph.End(&m_flow)))
       return true;
     if (!m_isCentred && IsLastLine(line, other, m_paragraph.End())) return true;
+    if (SentenceEndsBefore(line, other) && EndsJustifiedText(line)) return true;
     const bool isApart = !m_isCentred && m_leading.IsExceeded(line, other) &&
                          (zqParagraphKS::BeginsItem(other) || !zqParagraphKS::BeginsItem(line));
     // Even a full line may be the last of its text.
