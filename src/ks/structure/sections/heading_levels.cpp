@@ -211,6 +211,14 @@ class Ranking {
     return kNone;
   }
 
+  /// The look of the last heading before it that is as large and stands upright; its own if there is none.
+  Look UprightBefore(size_t heading) const {
+    for (size_t other = heading; other-- > 0;)
+      if (m_headings[other].size == m_headings[heading].size && !IsSlanted(m_headings[other].record->m_font))
+        return m_headings[other].look;
+    return m_headings[heading].look;
+  }
+
   /// Headings without a number. Chapters may look like the articles in them.
   void FindLooks() {
     constexpr int32_t kLongestAbbreviation = 3;
@@ -230,6 +238,9 @@ class Ranking {
       const Look plain = zqTitleLooks::WithoutCapitals(look);
       const bool isShort = Trimmed(heading.record->m_unicode.Get()).length() <= kLongestAbbreviation;
       if ((isShort || all[look].size() == 1) && all[plain].size() > 1) look = plain;
+      // One title in italics names a book or a plant, unless it is the subtitle of another.
+      if (all[look].size() == 1 && IsSlanted(heading.record->m_font) && !heading.followsHeading)
+        look = UprightBefore(i);
       const std::vector<size_t>& alike = numbered[look];
       Add(i, alike.empty() ? kinds.try_emplace(look, m_kinds.size()).first->second
                            : m_headings[LikeOf(i, alike)].kind);
@@ -283,11 +294,11 @@ class Ranking {
     const size_t above = CountAbove(kind, b);
     const bool isFirst = kind.headings.front() < other.headings.front();
     if (other.parts > 0 || (!isFirst && above < (kind.parts > 0 ? 1 : kOften))) return false;
-    return (above > 0 && above >= kOften * CountAbove(other, a)) ||
-           (second.series.empty() &&
-            ((first.look != second.look && zqTitleLooks::WithoutCapitals(first.look) == second.look) ||
-             (IsBoldFont(first.record->m_font) && IsSlanted(second.record->m_font) &&
-              !IsSlanted(first.record->m_font))));
+    if (above > 0 && above >= kOften * CountAbove(other, a)) return true;
+    if (!second.series.empty()) return false;
+    if (first.look != second.look && zqTitleLooks::WithoutCapitals(first.look) == second.look) return true;
+    return IsBoldFont(first.record->m_font) && !IsSlanted(first.record->m_font) &&
+           IsSlanted(second.record->m_font);
   }
 
   /// Each kind stands below all that rank higher. Where these go in a circle, the one below fewest comes
