@@ -331,7 +331,8 @@ class Ranking {
 /// letterhead.
 bool NamesDocument(const std::vector<Heading>& headings, const Ranking& ranking) {
   const Heading& title = headings.front();
-  if (HeadsPart(*title.record) || NamesContents(title)) return false;
+  const bool isKnownByPlace = title.look == Look{};
+  if ((!isKnownByPlace && HeadsPart(*title.record)) || NamesContents(title)) return false;
   std::set<Look> level;
   bool hasParts = false;
   for (const Heading& other : headings) {
