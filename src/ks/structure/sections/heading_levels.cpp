@@ -6,6 +6,7 @@
 #include <numeric>
 #include <set>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -29,6 +30,17 @@ using Look = zqTitleLooks::Look;
 
 constexpr size_t kNone = SIZE_MAX;
 const std::wstring kRoman = L"I", kLetter = L"A";
+
+/// "PHASE 2 (6-12 H)" is in capitals, however few letters it has. "3.1 USB" is not: all write it so.
+Look LookOf(const zqPGData& heading) {
+  constexpr size_t kCapitals = 3;
+  constexpr int32_t kLongestAbbreviation = 3;
+  Look look = zqTitleLooks::LookOf(heading);
+  const auto letters = std::ranges::count_if(View(heading.m_unicode.Get()), IsLetter);
+  if (!heading.m_font.smallCapitals)
+    std::get<kCapitals>(look) = letters > kLongestAbbreviation && IsInCapitals(heading);
+  return look;
+}
 
 struct Heading {
   zqParagraph* paragraph;
@@ -120,19 +132,31 @@ void ReadNumbers(std::vector<Heading>& headings) {
   }
 }
 
-/// Where some headings without a number stand between "5." and "6.", and look like these, they are parts of
-/// the chapter. A single one may be a chapter itself.
+/// Where some headings without a number stand between those that count on, as between "5." and "6.", and look
+/// like these, they are parts of the chapters. A single one may be a chapter itself.
 void FindPartsWithoutNumber(std::vector<Heading>& headings) {
   constexpr size_t kSome = 3;
-  std::map<Look, std::vector<Heading*>> looks;  // the last numbered heading of each, and those behind it
+  struct Alike {
+    const Heading* number = nullptr;                      ///< the last
+    std::vector<Heading*> behind{};                       ///< it
+    std::vector<std::pair<Heading*, int32_t>> between{};  ///< numbers that count on, with their own parts
+  };
+  std::map<Look, Alike> looks;
   for (Heading& heading : headings) {
-    std::vector<Heading*>& alike = looks[heading.look];
+    Alike& alike = looks[heading.look];
     if (heading.parts > 0) {
-      if (alike.size() > kSome && alike[0]->series == heading.series && alike[0]->count + 1 == heading.count)
-        for (size_t i = 1; i < alike.size(); ++i) SetParts(*alike[i], heading.parts + 1);
-      alike.clear();
+      if (alike.number != nullptr && alike.number->series == heading.series &&
+          alike.number->count + 1 == heading.count)
+        for (Heading* part : alike.behind) alike.between.emplace_back(part, heading.parts + 1);
+      alike.number = &heading;
+      alike.behind.clear();
+    } else if (alike.number != nullptr && heading.series.empty()) {
+      alike.behind.push_back(&heading);
     }
-    if (heading.parts > 0 || (!alike.empty() && heading.series.empty())) alike.push_back(&heading);
+  }
+  for (const auto& [look, alike] : looks) {
+    if (alike.between.size() < kSome) continue;
+    for (const auto& [heading, parts] : alike.between) SetParts(*heading, parts);
   }
 }
 
@@ -221,7 +245,6 @@ class Ranking {
 
   /// Headings without a number. Chapters may look like the articles in them.
   void FindLooks() {
-    constexpr int32_t kLongestAbbreviation = 3;
     std::map<Look, std::vector<size_t>> all, numbered;
     for (size_t i = 0; i < m_headings.size(); ++i) {
       if (!NamesContents(m_headings[i])) all[m_headings[i].look].push_back(i);
@@ -236,8 +259,7 @@ class Ranking {
       if (heading.kind != kNone) continue;
       // Among "Dog Patrols" and "Radios" there may be a "CCTV".
       const Look plain = zqTitleLooks::WithoutCapitals(look);
-      const bool isShort = Trimmed(heading.record->m_unicode.Get()).length() <= kLongestAbbreviation;
-      if ((isShort || all[look].size() == 1) && all[plain].size() > 1) look = plain;
+      if (all[look].size() == 1 && all[plain].size() > 1) look = plain;
       // One title in italics names a book or a plant, unless it is the subtitle of another.
       if (all[look].size() == 1 && IsSlanted(heading.record->m_font) && !heading.followsHeading)
         look = UprightBefore(i);
@@ -378,7 +400,7 @@ void SetHeadingLevels(const zqParagraphIndex& index, const zqPGData* title, zqCS
     if (heading.record == title)
       heading.series.clear();
     else
-      heading.look = zqTitleLooks::LookOf(*heading.record);
+      heading.look = LookOf(*heading.record);
     const float size = heading.record->m_font.vSize;
     if (size > 0 && (!heading.record->m_runsIn || !heading.series.empty())) heading.size = size;
   }
