@@ -26,6 +26,8 @@ struct LineOfColumn {
 };
 
 zqTextKind KindOf(const zqWSTText& text) { return wst::KindOf(text.text, false); }
+/// As between the ends of a range.
+bool IsDash(const zqWSTText& text) { return ConsistsOf(text.text, ". -\x96\x97"); }
 
 const zqWSTText* TextIn(const LineOfColumn& line, const zqSegm& column) {
   const auto text = std::ranges::find_if(
@@ -116,14 +118,14 @@ bool RuledColumn::ArePartedByValues(const zqSegm& column, const zqSegm& next) co
   for (const LineOfColumn& line : m_lines) {
     const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
     if (!text || !beside || text == beside) continue;
-    ++(KindOf(*beside) == zqTextKind::kValue ? values : others);
+    ++(KindOf(*beside) == zqTextKind::kValue && !IsDash(*text) ? values : others);
   }
   return values >= kFewest && values > others;
 }
 
 bool RuledColumn::AreAligned(const zqSegm& column, const zqSegm& next) const {
   constexpr int32_t kFewest = 3, kSame = 8;  // rows; units
-  int32_t rows = 0;
+  int32_t rows = 0, dashes = 0;
   bool atLeft = true, inMiddle = true;
   for (const LineOfColumn& line : m_lines) {
     const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
@@ -132,9 +134,10 @@ bool RuledColumn::AreAligned(const zqSegm& column, const zqSegm& next) const {
     const zqSegm own = beside->rect.XProj();
     atLeft = atLeft && own.start <= next.start + kSame;
     inMiddle = inMiddle && std::abs(segm::LowMiddle(own) - segm::LowMiddle(next)) <= kSame;
+    dashes += IsDash(*text) || IsDash(*beside);
     ++rows;
   }
-  return rows >= kFewest && (atLeft || inMiddle);
+  return rows >= kFewest && 2 * dashes <= rows && (atLeft || inMiddle);
 }
 
 void RuledColumn::FindColumns(bool ofWords) {
