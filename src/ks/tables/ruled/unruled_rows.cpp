@@ -120,6 +120,15 @@ bool IsColumnOfValues(const CellOfRow& cell, int32_t margin) {
   return !cell.ruledBehind || !IsBrokenValue(lines, int64_t{cell.rect.Width()} - 2 * int64_t{margin});
 }
 
+/// Whether most lines are of another type than the one above, as the teacher, the subject and the room of a
+/// lesson are. They belong together.
+bool ChangesType(const CellOfRow& cell) {
+  size_t changes = 0;
+  for (size_t i = 1; i < cell.lines.size(); ++i)
+    changes += !LookAlike(*cell.lines[i - 1].pieces.front(), *cell.lines[i].pieces.front());
+  return changes > 0 && 2 * changes >= cell.lines.size();
+}
+
 /// Whether a cell has nothing beside some value that stands between its lines.
 bool LeavesOut(const CellOfRow& cell, const CellOfRow& values) {
   return !cell.lines.empty() && std::ranges::any_of(values.lines, [&](const LineInCell& value) {
@@ -383,6 +392,7 @@ std::optional<bool> RuledRow::Wraps() const {
         if (piece->IsOfType(zqTypeTextLine)) cells.back().push_back(static_cast<zqTextLine*>(piece));
   }
   if (cells.size() < 2 || fullest->lines.size() < 2) return std::nullopt;
+  if (2 * std::ranges::count_if(m_cells, ChangesType) > std::ssize(cells)) return true;
   if (!MissingRules().empty() || !RulesBetweenWrittenRows().empty()) return false;
   const auto leavesOut = [&](const CellOfRow& cell) { return LeavesOut(cell, *fullest); };
   const auto isPartOfRows = [&](const CellOfRow& cell) {
