@@ -316,7 +316,7 @@ class Drawing {
     std::vector<int32_t> sizes;
     for (const auto& [i, label] : m_labels) sizes.push_back(label->size);
     if (sizes.empty()) return;
-    const auto middle = sizes.begin() + std::ssize(sizes) / 2;
+    const auto middle = sizes.begin() + (std::ssize(sizes) - 1) / 2;
     std::ranges::nth_element(sizes, middle);
     std::erase_if(m_labels, [&](const auto& label) { return 5 * label.second->size > 6 * *middle; });
   }
