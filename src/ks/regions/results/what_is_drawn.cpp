@@ -323,22 +323,23 @@ class Parts {
            std::ranges::all_of(strokes, keepsClear) && std::ranges::all_of(m_rules, keepsClear);
   }
 
-  /// Whether it belongs to an icon or an illustration, beside which words name no part of it.
-  bool IsIllustration(const zqRect& sign) const {
-    const auto holds = [&](const zqGraphicElem* part) { return part->cso->m_visRect.Contains(sign, kWhole); };
-    return std::ranges::any_of(m_painted, holds) && std::ranges::none_of(m_lines, [&](const zqTxtLn* line) {
-             return RectsOverlap(sign, line->cso->m_visRect);
-           });
+  /// Whether words name no part of what is drawn: icons and illustrations, with signs no larger than a
+  /// letter.
+  bool AreIllustrations(const std::vector<zqRect>& signs) const {
+    const auto isOfOne = [&](const zqRect& sign) {
+      const auto holds = [&](auto* part) { return part->cso->m_visRect.Contains(sign, kWhole); };
+      const auto covers = [&](auto* line) { return RectsOverlap(sign, line->cso->m_visRect); };
+      return (LongerSide(sign) <= m_page.avgLineSize || std::ranges::any_of(m_painted, holds)) &&
+             std::ranges::none_of(m_lines, covers);
+    };
+    return pictures.empty() && m_solids.empty() && std::ranges::all_of(signs, isOfOne) &&
+           std::ranges::all_of(m_rules, isOfOne) && !IsPie(m_painted);
   }
 
   /// Whether what is drawn leaves all room to the text, as the sign of a company does. What leads from one
   /// shape to another is none.
   bool AreSigns(const std::vector<zqRect>& signs) const {
-    if (signs.empty()) return true;
-    if (std::ranges::all_of(signs, [&](const zqRect& sign) { return IsIllustration(sign); }) &&
-        std::ranges::all_of(m_rules, [&](const zqRect& rule) { return IsIllustration(rule); }) &&
-        !IsPie(m_painted))
-      return true;
+    if (signs.empty() || AreIllustrations(signs)) return true;
     const auto isOnGround = [&](const zqRect& part) {
       return std::ranges::any_of(m_grounds,
                                  [&](const zqRect& ground) { return ground.Contains(part, kWhole); });
