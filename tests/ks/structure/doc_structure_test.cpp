@@ -405,6 +405,40 @@ TEST_F(DocStructure, WhatIsSaidOfTheTitleHeadsNothing) {
       "Sect[H2:Boats P:text]]");
 }
 
+TEST_F(DocStructure, TheLinesOfAnAddressAboveTheTitleHeadNothing) {
+  constexpr Style kBold{"Serif-Bold", 12};
+  for (const char* line : {"The Old Pavilion", "Churchfield", "Abbeville", "Surrey"}) Add(line, kBold);
+  Add("KT13 8DB", {"Serif-Bold", 12});
+  Add("\"We care for each other\"", {});
+  for (const char* title : {"Harbour News", "Nets"}) {
+    Add(title, kLarge);
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
+TEST_F(DocStructure, TheFirstDayOfAProgrammeIsATitleAsTheNextIs) {
+  Add("Programme", {.size = 24});
+  for (const char* day : {"Thursday, November 17", "Friday, November 18"}) {
+    Add(day, kLarge);
+    Add("10.00 Opening", {"Serif-Bold", 12});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound().substr(0, 2), "12");
+}
+
+TEST_F(DocStructure, AFormulaCountsNoSections) {
+  for (const char* formula : {"x1 (1)= Cov(Yt,Yt-1)", "x2 (1)= Cov(Yt,Yt-2)", "x3 (1)= Cov(Yt,Yt-3)"}) {
+    Add("text");
+    Add(formula, {});
+  }
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "");
+}
+
 TEST_F(DocStructure, TheNamesOnAMapHeadNothing) {
   Add("Trails", kLarge);
   Add("text");

@@ -40,10 +40,16 @@ bool IsPlain(const zqDocStructure& heading) {
   return (type == zqFontRegular || type == zqFontItalic) && !IsInCapitals(*heading.m_pgData);
 }
 
+/// "Anna Lee", but no "November 17".
+bool IsSomebody(const zqDocStructure& heading) {
+  const zqTmpStr<wchar_t> text = heading.m_pgData->m_unicode.Get();
+  const auto isNumber = [](wchar_t before, wchar_t c) { return IsWideBlank(before) && IsWideDigit(c); };
+  return MayBeName(*heading.m_pgData) && std::ranges::adjacent_find(View(text), isNumber) == View(text).end();
+}
+
 /// "Anna Lee, Ben Hall".
 bool NamesPeople(const zqDocStructure& heading) {
-  return MayBeName(*heading.m_pgData) &&
-         View(heading.m_pgData->m_unicode.Get()).find(L',') != std::wstring_view::npos;
+  return IsSomebody(heading) && View(heading.m_pgData->m_unicode.Get()).find(L',') != std::wstring_view::npos;
 }
 
 /// A number tells that, or a colon.
@@ -275,8 +281,13 @@ class FrontMatter {
     if (m_text == 0 || (next != m_text && behind != nullptr && behind->m_slot == next)) return false;
     const bool isSet = !IsPlain(heading);
     const bool isAlike = m_doc.looks.AreTitles(*heading.m_pgData);
-    const bool isName = MayBeName(*heading.m_pgData) && heading.m_pgData->m_colour <= kBlack;
+    const bool isName = IsSomebody(heading) && heading.m_pgData->m_colour <= kBlack;
     const bool isOverLine = next != 0 && m_doc.index.NextSlot(next) == m_text;
+    // One line of several alike may end an address.
+    const zqPGData* const above = m_doc.index.PrevPGData(heading.m_slot);
+    if (next != m_text && above != nullptr &&
+        zqTitleLooks::LookOf(*above) == zqTitleLooks::LookOf(*heading.m_pgData))
+      return false;
     if (next != m_text) return isName ? isOverLine && isAlike : isOverLine || isSet;
     if (isSet || isAlike) return true;
     for (const zqDocStructure* c = m_next; c != nullptr; c = NextEntry(c)) {

@@ -316,7 +316,8 @@ class Filter {
            !IsInCapitals(*c.m_pgData) && !m_doc.series.CountTitle(*c.m_pgData);
   }
 
-  /// Not with "b)", nor with a name such as "iOS", "onLoad" or "readerV3", but with the "ifL" of a formula.
+  /// Not with "b)", nor with a name such as "iOS", "onLoad" or "readerV3", but with the "ifL" or "x\u00B2" of
+  /// a formula.
   static bool BeginsSmall(const zqDocStructure& c) {
     const zqTmpStr<wchar_t> text = Trimmed(c.m_pgData->m_unicode.Get());
     const std::wstring_view word = View(text).substr(0, View(text).find_first_of(L" \u00A0"));
@@ -324,7 +325,8 @@ class Filter {
     const bool isName = word.end() - capital > 1 && IsLetter(capital[0]) &&
                         (IsSmallLetter(capital[1]) || IsWideDigit(capital[1]));
     return text.length() > 1 && IsSmallLetter(text[0]) &&
-           (IsWideBlank(text[1]) || (IsSmallLetter(text[1]) && !isName));
+           (word.size() == 1 || (word.size() == 2 && !IsLetter(word[1]) && !IsOneOf(word[1], L".):")) ||
+            (IsSmallLetter(text[1]) && !isName));
   }
   static uint32_t CountBeginningSmall(const zqHeadingCandidates& candidates) {
     uint32_t count = 0;

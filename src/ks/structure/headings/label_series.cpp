@@ -71,7 +71,10 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   if (last - count > kMostDigits && !IsRomanIdNumber(label.count + '.')) return {};  // "Part VIII"
   const size_t rest = skip(last, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".:"); });
   label.alone = rest == text.size() || StandsInBrackets(text.substr(rest));
-  if (label.alone && count == end && IsLetter(text[start])) return {};  // "a1" names a part of a drawing
+  // "a1" names a part of a drawing, and "x1 + x2" is a formula; "Q1: Why?" counts.
+  const bool isSign =
+      label.alone || (end == start + 1 && (last == text.size() || !IsOneOf(text[last], L".:")));
+  if (isSign && !farEast && count == end && IsLetter(text[start])) return {};
   label.inPhrase = rest < text.size() && rest == skip(last, IsWideBlank) && IsSmallLetter(text[rest]);
   return label;
 }

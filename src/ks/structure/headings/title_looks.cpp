@@ -84,7 +84,7 @@ bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords) {
   if (paragraph.m_font.faceCount <= kMixedFontShare || paragraph.m_type == zqTextCaption ||
       CaptionOf(View(text)) != zqCaptionOf::kNothing)
     return false;
-  return HasLongWord(View(text)) && !IsOneOf(text[0], L"(/<>{}") && !IsWideDash(text[0]) &&
+  return HasLongWord(View(text)) && !IsOneOf(text[0], L"%(/<>{}") && !IsWideDash(text[0]) &&
          !IsBullet(paragraph.m_text) && !HasEquation(text) && !HasUnknownSigns(View(text)) &&
          View(text).find(L'=') == std::wstring_view::npos && !TellsContact(View(text)) &&
          !AsksForAnswer(View(text)) && CountWords(paragraph.m_text) <= mostWords;
