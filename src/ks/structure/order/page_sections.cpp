@@ -267,9 +267,9 @@ bool IsCentred(const Band& band, const zqSegm& page, bool isBelowTitle) {
 /// What is read from one side of the page to the other, or column by column.
 class Section {
  public:
-  explicit Section(const Band& band) : m_text(band.text), m_gutters(band.Gutters()) { NoteStart(band); }
+  explicit Section(const Band& band) : m_text(band.text), m_gutters(band.Gutters()) {}
 
-  /// Takes a band in when a gutter stays open, and nothing begins within one.
+  /// Takes a band in when a gutter stays open.
   bool Join(const Band& band) {
     OneDSet text = m_text, gutters = m_gutters, open;
     text += band.text;
@@ -278,26 +278,18 @@ class Section {
       const OneDSet white = WhiteIn(gutter, text);
       if (white.MaxSegmSize() >= kLeastGutter) open += white;
     }
-    if (open.Count() == 0 || BeginsWithin(band.Gutters(), m_starts) ||
-        (IsAlone(band) && (BeginsWithin(m_gutters, {StartOf(band)}) || ClosesGutter(band))))
-      return false;
+    if (open.Count() == 0 || (band.Gutters().Count() == 0 && ClosesGutter(band))) return false;
     m_text = text;
     m_gutters = open;
-    NoteStart(band);
     return true;
   }
 
  private:
-  struct Start {
-    int32_t at, height;
-  };
   static OneDSet WhiteIn(const zqSegm& gutter, const OneDSet& text) {
     OneDSet white(gutter);
     for (const zqSegm& filled : text) white -= filled;
     return white;
   }
-  static bool IsAlone(const Band& band) { return band.Gutters().Count() == 0; }
-  static Start StartOf(const Band& band) { return {band.text.Start(), band.pieces.front().rect.Height()}; }
   /// What crosses from one column to the next is over all of them, though it ends before the last one.
   bool ClosesGutter(const Band& band) const {
     return std::ranges::any_of(m_gutters, [&](const zqSegm& gutter) {
@@ -305,20 +297,8 @@ class Section {
              WhiteIn(gutter, band.text).MaxSegmSize() < kLeastGutter;
     });
   }
-  void NoteStart(const Band& band) {
-    if (IsAlone(band)) m_starts.push_back(StartOf(band));
-  }
-  /// More than a number hangs out of its column.
-  static bool BeginsWithin(const OneDSet& gutters, const std::vector<Start>& starts) {
-    return std::ranges::any_of(starts, [&](const Start& start) {
-      return std::ranges::any_of(gutters, [&](const zqSegm& gutter) {
-        return gutter.start < start.at && start.at + 2 * start.height < gutter.end;
-      });
-    });
-  }
 
   OneDSet m_text, m_gutters;
-  std::vector<Start> m_starts;  ///< of what has nothing beside it
 };
 
 /// Whether two texts begin together below a title. The space above a paragraph may count in one column only.

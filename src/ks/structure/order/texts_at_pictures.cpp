@@ -1,18 +1,14 @@
 #include "ks/structure/order/texts_at_pictures.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
-#include "ks/common/sentences.h"
-#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "model/region.h"
 #include "model/text_line.h"
-#include "model/text_run.h"
 
 namespace {
 
@@ -102,15 +98,6 @@ Lines LinesOf(const Objects& objects) {
   Lines lines;
   for (zqCSO* object : objects) lines.push_back(static_cast<zqTextLine*>(object));
   return lines;
-}
-
-/// Whether a text is a column whose last sentence is read on in the next.
-bool GoesOnInNext(const Objects& order, Objects::const_iterator text) {
-  const auto next = std::next(text);
-  if (next == order.end() || !(*next)->IsOfType(zqTypeRegion)) return false;
-  const Lines lines = LinesOf(zqKids(**text, zqTypeTextLine)), more = LinesOf(zqKids(**next, zqTypeTextLine));
-  return IsRunningText(lines) && !more.empty() &&
-         SentenceGoesOn(View(WideTextOf(*lines.back())), View(WideTextOf(*more.front())));
 }
 
 /// Whether a text between pictures is a title of the next, though it may stand nearer to the last: only such
@@ -205,7 +192,7 @@ void PutTextsBelowPictures(Objects& order, const zqOrderFrame& frame) {
     const auto isBeside = [&](const zqCSO* other) {
       return IsPicture(*other) && segm::Overlap(at(other).YProj(), place.YProj());
     };
-    if (std::all_of(next, text, isApart) && std::any_of(next, text, isBeside) && !GoesOnInNext(order, text))
+    if (std::all_of(next, text, isApart) && std::any_of(next, text, isBeside))
       std::rotate(next, text, std::next(text));
   }
 }
