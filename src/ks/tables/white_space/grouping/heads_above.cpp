@@ -21,7 +21,7 @@ namespace {
 class Heads {
  public:
   Heads(zqWSTPage& page, zqCSO& table, const std::vector<zqRect>& rules)
-      : m_page(page), m_table(table), m_place(PlaceOf(table)) {
+      : m_page(page), m_table(table), m_place(PlaceOf(table)), m_rules(rules) {
     constexpr int32_t kSameLine = 5, kSameEnd = 10;  // units
     for (zqTextLine* line : UprightLines(table)) NoteLineHeight(m_line, PlaceOf(*line).Height());
     for (const zqBeam* beam : page.rules.Touching(m_place.XProj(), false)) {
@@ -55,8 +55,12 @@ class Heads {
     const auto isTitle = [&](const zqWSTLine& row) {
       return row.lines.size() == 1 && row.bounds.left < m_edges.front() && row.bounds.right > m_edges.front();
     };
+    // One alone over some columns has a rule below it that parts these from the others.
     const auto isBeside = [&](const zqWSTLine& row) {
-      return HasCells(row) || row.bounds.left > m_edges.front();
+      return HasCells(row) || std::ranges::any_of(m_rules, [&](const zqRect& rule) {
+               return rule.left > m_edges.front() - m_line && Overlap(rule.XProj(), row.bounds.XProj()) &&
+                      Holds({row.bounds.bottom, m_place.top + 2 * m_line}, rule.YProj());
+             });
     };
     return std::ranges::none_of(m_rows, isTitle) && std::ranges::any_of(m_rows, isBeside) &&
            !AreLinesOfText(m_rows) && std::ranges::adjacent_find(m_rows, AreTwoRows) == m_rows.end();
@@ -132,6 +136,7 @@ class Heads {
   zqWSTPage& m_page;
   zqCSO& m_table;
   const zqRect m_place;
+  const std::vector<zqRect>& m_rules;  ///< of the page
   int32_t m_line = kUnmeasured;
   std::vector<int32_t> m_edges;  ///< of the columns in its first row
   std::vector<zqCSO*> m_regions;
