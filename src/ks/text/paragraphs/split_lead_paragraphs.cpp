@@ -84,8 +84,15 @@ int64_t FindWideDistance(std::vector<int64_t> distances) {
 }
 
 bool BeginsWithNumber(const zqTextLine& line) {
+  constexpr std::wstring_view kFractions = L"\u00BC\u00BD\u00BE\u2153\u2154\u215B";
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
-  return text.length() > 0 && IsPlainDigit(text[0]);
+  return text.length() > 0 && (IsPlainDigit(text[0]) || IsOneOf(text[0], kFractions));
+}
+
+/// As what a dish needs, though "a pinch of salt" may be among it.
+bool AreAmounts(const std::vector<zqTextLine*>& lines) {
+  return 2 * std::ranges::count_if(lines, [](zqTextLine* line) { return BeginsWithNumber(*line); }) >
+         std::ssize(lines);
 }
 
 /// Behind "3." a sentence may go on with a number in the next line.
@@ -270,7 +277,12 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     if (isFull && lines.size() == 2 && !areEntries) return {};  // with no others to tell whether it goes on
     ++(!mayGoOn && (isNumbered || isShort || EndsEarly(line, next, paragraph.End())) ? finished : others);
   }
-  if (areBroken && !hasSentences) return std::vector<bool>(lines.size(), true);
+  if (areBroken && (!hasSentences || AreAmounts(lines))) {
+    for (size_t i = 1; i < lines.size(); ++i)
+      begins[i] = !IsWordBroken(*lines[i - 1], *lines[i]) &&
+                  !View(Trimmed(WideTextOf(*lines[i - 1]))).ends_with(L',');
+    return begins;
+  }
   if (isCentred) return {};
   const bool arePoints = finished <= others;
   if ((finished < fewest && (numbered == 0 || arePoints)) || (arePoints && hasSentences)) return {};
