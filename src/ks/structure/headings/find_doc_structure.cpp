@@ -12,7 +12,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/doc_survey.h"
-#include "ks/structure/headings/heading_tree.h"
+#include "ks/structure/headings/find_headings.h"
 #include "ks/structure/headings/run_in_titles.h"
 #include "ks/structure/lists/list_items.h"
 #include "ks/structure/lists/toc_items.h"

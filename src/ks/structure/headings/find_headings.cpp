@@ -1,4 +1,4 @@
-#include "ks/structure/headings/heading_tree.h"
+#include "ks/structure/headings/find_headings.h"
 
 #include <algorithm>
 #include <memory>
