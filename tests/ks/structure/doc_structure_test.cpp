@@ -190,6 +190,17 @@ TEST_F(DocStructure, WithoutANumberAHeadingStandsLevelWithItsLike) {
   EXPECT_EQ(HeadingLevelsFound(), "11222121");
 }
 
+TEST_F(DocStructure, TheOnlyTitleInTheMiddleNamesTheDocument) {
+  for (const char* title :
+       {"By-Laws of the Harbour", "Article 1 Boats", "Article 2 Cranes", "Article 3 Fees"}) {
+    Add(title, kMedium);
+    if (records->Num() == 2) records->Get(1)->m_placement.m_horzAlign = zqAlignCenter;
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1222");
+}
+
 struct SizedTitles {
   std::vector<std::pair<const char*, float>> titles;
   const char* levels;

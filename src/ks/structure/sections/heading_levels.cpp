@@ -348,18 +348,22 @@ class Ranking {
   std::vector<Kind> m_kinds;
 };
 
-/// What the document begins with names all of it when it is alone of its kind, none is larger, and titles
-/// that look alike would be level with it, however little they lack. A single one may be the title below a
-/// letterhead.
+/// What the document begins with names all of it when it is alone of its look, or the only one in the middle,
+/// none is larger, and titles that look alike would be level with it, however little they lack. A single one
+/// may be the title below a letterhead.
 bool NamesDocument(const std::vector<Heading>& headings, const Ranking& ranking) {
   const Heading& title = headings.front();
   const bool isKnownByPlace = title.look == Look{};
   if ((!isKnownByPlace && HeadsPart(*title.record)) || NamesContents(title)) return false;
+  const auto isCentred = [](const Heading& heading) {
+    return heading.record->m_placement.m_horzAlign == zqAlignCenter;
+  };
   std::set<Look> level;
   bool hasParts = false;
   for (const Heading& other : headings) {
     if (&other == &title) continue;
-    if (other.size > title.size || other.look == title.look) return false;
+    const bool looksAlike = other.look == title.look && (isCentred(other) || !isCentred(title));
+    if (other.size > title.size || looksAlike) return false;
     if (ranking.RankOf(other) == ranking.RankOf(title)) hasParts |= !level.insert(other.look).second;
   }
   return hasParts;
