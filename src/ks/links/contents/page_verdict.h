@@ -13,8 +13,8 @@ bool PreCheckTocID(const zqTocPage& page);
 /// Whether half of the lines do, in their order. Adds a link without target for each.
 bool CheckTOCFormat(zqTocPage& page);
 
-/// Drops the first entries that end in a year, such as "Annual Report 2025", if the next one has a lower number:
-/// they are titles above the contents, which count up.
+/// Drops the first entries that end in a year, such as "Annual Report 2025", if the next one has a lower
+/// number: they are titles above the contents, which count up.
 void DropYearsOfTitles(zqTocPage& page);
 
 /// The last word, when the links are read: whether there are enough, and their numbers rise. Less is asked of

@@ -291,7 +291,8 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
           textSize = std::min(textSize, font.vSize);
         continue;
       }
-      if (numeric && (contentsPage || (!isReferredTo(mark) && StandsAtEnd(*line)) || StandsApartFromWords(*line)))
+      if (numeric &&
+          (contentsPage || (!isReferredTo(mark) && StandsAtEnd(*line)) || StandsApartFromWords(*line)))
         continue;
       // A number with a full stop may begin an item as well, and only notes are referred to.
       const bool mayBeItem = *mark.LastChar() == L'.';

@@ -411,9 +411,9 @@ bool HasNamesBelow(const zqTblPrototype& grid, zqCSO& page) {
 }  // namespace
 
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
-  return IsSquaredPaper(grid, params, page) || AreFramedTexts(grid, page) || HoldsArticle(grid, page) || CutsFrame(grid, page) ||
-         HoldsFormRows(grid, page) || IsDrawnOnPicture(grid, page) || AreBoxesApart(grid, page) ||
-         HasNamesBelow(grid, page);
+  return IsSquaredPaper(grid, params, page) || AreFramedTexts(grid, page) || HoldsArticle(grid, page) ||
+         CutsFrame(grid, page) || HoldsFormRows(grid, page) || IsDrawnOnPicture(grid, page) ||
+         AreBoxesApart(grid, page) || HasNamesBelow(grid, page);
 }
 
 bool HasScale(const zqTblPrototype& grid, zqCSO& page) {
