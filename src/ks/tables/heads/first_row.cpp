@@ -13,7 +13,6 @@
 #include "foundation/weekdays.h"
 #include "foundation/word_count.h"
 #include "ks/common/dictionaries.h"
-#include "ks/common/drawn_signs.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/heads/cell_looks.h"
@@ -269,13 +268,6 @@ bool RecursBelow(const Cells& cells) {
     if (!own.empty()) rows.insert(std::move(own));
   }
   return number && rows.size() > 1;
-}
-
-bool StartsWithSigns(const Cells& cells) {
-  const auto isValue = [](zqTableCell* cell) { return IsDash(*cell) || IsSign(TextOf(*cell)); };
-  return std::ranges::any_of(ColumnsFrom(cells, 0), [&](const Column& column) {
-    return column.head && isValue(column.head) && std::ranges::any_of(column.below, isValue);
-  });
 }
 
 bool StartsWithWeekday(const Cells& cells) {
