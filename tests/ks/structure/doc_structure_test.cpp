@@ -450,6 +450,18 @@ TEST_F(DocStructure, AFormulaCountsNoSections) {
   EXPECT_EQ(HeadingLevelsFound(), "");
 }
 
+TEST_F(DocStructure, SmallNotesReadBeforeTheTitleAreNotItsText) {
+  Add("All that is printed here may be copied by everybody who asks for it.", {.size = 7, .lines = 4});
+  Add("Harbours of Tomorrow", {.size = 18});
+  Add("Anna Lee,1 Ben Hall,2 Carl Otto", {.size = 12});
+  for (const char* title : {"Abstract", "Boats"}) {
+    Add(title, kMedium);
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122");
+}
+
 TEST_F(DocStructure, TheNamesOnAMapHeadNothing) {
   Add("Trails", kLarge);
   Add("text");

@@ -198,7 +198,7 @@ class FrontMatter {
 
  private:
   bool IsCover(const zqParagraphIndex::Page& page) const {
-    constexpr int32_t kMostTexts = 12, kMostItems = 1;  // "A. Lee" looks like one
+    constexpr int32_t kMostTexts = 12, kMostItems = 2;  // "A. Lee" looks like one
     constexpr int32_t kMostWords = 10;                  // of a remark
     if (m_doc.index.NextSlot(page.last) == 0) return false;
     int32_t texts = 0, items = 0;
@@ -216,10 +216,13 @@ class FrontMatter {
     return true;
   }
 
+  /// Notes at the side, in small type, may be read before the title.
   bool IsText(uint32_t slot) const {
+    constexpr float kSmall = 0.9f;  // times the size of the text
     const zqPGData& record = *m_doc.index.CurrPGData(slot);
+    const bool isNote = m_headings.empty() && record.m_font.vSize < kSmall * m_doc.fonts.UsualSize();
     return record.m_runsIn || record.m_type == zqTextListItem || record.m_type == zqTextTocItem ||
-           IsRunningText(record) || m_doc.index.IsBelowTable(slot);
+           (IsRunningText(record) && !isNote) || m_doc.index.IsBelowTable(slot);
   }
   bool IsAboveTable(uint32_t slot) const {
     const zqParagraph* const own = m_doc.index.ParagraphOf(slot);

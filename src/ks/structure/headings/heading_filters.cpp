@@ -316,8 +316,7 @@ class Filter {
            !IsInCapitals(*c.m_pgData) && !m_doc.series.CountTitle(*c.m_pgData);
   }
 
-  /// Not with "b)", nor with a name such as "iOS", "onLoad" or "readerV3", but with the "ifL" or "x\u00B2" of
-  /// a formula.
+  /// Not with "b)", nor with a name such as "iOS", "onLoad" or "readerV3", but with the "ifL" of a formula.
   static bool BeginsSmall(const zqDocStructure& c) {
     const zqTmpStr<wchar_t> text = Trimmed(c.m_pgData->m_unicode.Get());
     const std::wstring_view word = View(text).substr(0, View(text).find_first_of(L" \u00A0"));

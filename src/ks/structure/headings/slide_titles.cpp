@@ -42,13 +42,6 @@ std::map<int32_t, bool> FindPages(const zqParagraphIndex& index) {
   return pages;
 }
 
-/// As the name of the conference does on a cover.
-bool StandsAboveTitle(const zqHeadingInPlace& heading, const zqHeadingInPlace& next) {
-  constexpr float kClearlyLarger = 1;  // point
-  return next.followsHeading && next.record->m_page == heading.record->m_page &&
-         next.record->m_font.vSize > heading.record->m_font.vSize + kClearlyLarger;
-}
-
 /// In the same face, and in the place of a title or as large as one.
 bool IsSetAs(const zqPGData& line, const zqPGData& title) {
   const zqRect own = line.AsRead(), other = title.AsRead();
@@ -64,10 +57,9 @@ std::set<const zqPGData*> FindSlideTitles(const zqParagraphIndex& index, const z
   constexpr size_t kSome = 3;
   std::set<const zqPGData*> titles;
   std::set<int32_t> slides;
-  for (size_t i = 0; i < headings.size(); ++i) {
-    const zqPGData& heading = *headings[i].record;
-    if (slides.contains(heading.m_page) || !IsSetForSlide(heading, sheet) || !BeginsSlide(index, heading) ||
-        (i + 1 < headings.size() && StandsAboveTitle(headings[i], headings[i + 1])))
+  for (const zqHeadingInPlace& place : headings) {
+    const zqPGData& heading = *place.record;
+    if (slides.contains(heading.m_page) || !IsSetForSlide(heading, sheet) || !BeginsSlide(index, heading))
       continue;
     titles.insert(&heading);
     slides.insert(heading.m_page);
