@@ -1,7 +1,5 @@
 #include "ks/tables/white_space/grouping/paired_texts.h"
 
-#include <unordered_set>
-
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
@@ -242,9 +240,8 @@ class Pairs {
 }  // namespace
 
 void MakeTablesOfPairs(zqWSTPage& page) {
-  constexpr size_t kHeads = 3;                   // lines above the first pair that may look like one
-  std::vector<PairEdges> known;                  // on this page
-  std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
+  constexpr size_t kHeads = 3;   // lines above the first pair that may look like one
+  std::vector<PairEdges> known;  // on this page
   const auto findIn = [&](zqCSO& region, bool again) -> std::optional<zqInnerTable> {
     const zqLineMatrix matrix = CollectTextLines(UprightLines(region));
     size_t tried = 0, end = 0;
@@ -256,23 +253,14 @@ void MakeTablesOfPairs(zqWSTPage& page) {
           known, [&](const PairEdges& edges) { return edges.IsNear(pairs.Edges(), kOneEdge); });
       if (again && !isKnown) continue;
       auto table = pairs.Table(again);
-      if (!table || !tables.insert(matrix[first].lines.front().line->m_serial).second) continue;
+      if (!table) continue;
       if (!isKnown) known.push_back(pairs.Edges());
       return table;
     }
     return std::nullopt;
   };
-  for (const bool again : {false, true}) {
-    regions.clear();
-    const auto cutOneOut = [&](zqCSO* region) {
-      if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;
-      const auto table = findIn(*region, again);
-      if (table) CutOutTable(page, *region, *table, table->text.minLineHeight);
-      return table.has_value();
-    };
-    while (std::ranges::any_of(page.objects.Blocks(zqTypeRegion), cutOneOut)) {
-    }
-  }
+  for (const bool again : {false, true})
+    CutOutTables(page, [&](zqCSO& region) { return findIn(region, again); });
 }
 
 }  // namespace wst
