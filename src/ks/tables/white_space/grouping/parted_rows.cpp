@@ -339,7 +339,8 @@ class PartedRows {
             (m_rows.size() < kSomeRows || std::ranges::any_of(m_rows, isReadOn)));
   }
 
-  /// Heads that wrap are one row, but below one that runs over several columns stand those of each.
+  /// Heads that wrap are one row, but below one that runs over several columns stand those of each. Lines
+  /// that have a text in every column are rows.
   OneDSet RowsOfHeads() const {
     constexpr int32_t kLeast = 2;  // units, to each side of what parts them
     OneDSet rows;
@@ -349,7 +350,12 @@ class PartedRows {
         return KindOf(text.text, false) == zqTextKind::kValue && !HasLetter(View(WideTextOf(*text.line)));
       });
     };
-    if (!m_rows.front().ruled || std::ranges::any_of(lines, hasValue)) return rows;
+    const auto isFull = [&](const zqWSTLine& line) {
+      return line.lines.size() == lines.front().lines.size();
+    };
+    if (!m_rows.front().ruled || m_rows.size() == 1 || std::ranges::any_of(lines, hasValue) ||
+        (lines.size() > 1 && std::ranges::all_of(lines, isFull)))
+      return rows;
     zqSegm row = lines.front().bounds.YProj();
     for (size_t i = 1; i < lines.size(); ++i) {
       const std::vector<zqWSTText>&above = lines[i - 1].lines, &below = lines[i].lines;
