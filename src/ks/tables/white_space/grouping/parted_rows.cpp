@@ -242,7 +242,8 @@ class PartedRows {
     const zqLineMatrix lines = LinesOfRows();
     if (m_columns.Count() < 2 || (m_ruled ? std::ssize(lines) : std::ssize(m_rows)) < kFewestRows ||
         (!m_severalRows && std::ranges::count_if(m_rows, isDrawn) < kFewestDrawn) ||
-        3 * std::ranges::count_if(m_rows, cells) < 2 * std::ssize(m_rows))
+        (!(m_severalRows && m_rows.size() < kSomeRows) &&
+         3 * std::ranges::count_if(m_rows, cells) < 2 * std::ssize(m_rows)))
       return false;
     int32_t line = kUnmeasured;
     for (const Row& row : m_rows) line = std::min(line, row.text.lineHeight);
@@ -471,8 +472,14 @@ class PartedRows {
     };
     return side(m_across.start) || side(m_across.end);
   }
-  /// Whether the rows have cells beside those that are drawn on.
+  /// Whether the rows have cells beside those that are drawn on. Longer rules part these, too.
   bool GoesOnBeside() const {
+    const zqSegm height(TopOf(m_rows.front()), BottomOf(m_rows.back()));
+    const zqSegm longer(m_across.start - zqSameTintEdge, m_across.end + zqSameTintEdge);
+    if (m_ruled)
+      return std::ranges::any_of(m_around.rules, [&](const zqRect& rule) {
+        return height.IsValInside(rule.top) && Holds(rule.XProj(), m_across) && !Holds(longer, rule.XProj());
+      });
     Lines beside;
     const std::vector<BandOfText> rows = TextOfRows();
     for (const BandOfText& row : rows) {
