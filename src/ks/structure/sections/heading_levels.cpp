@@ -42,7 +42,7 @@ Look LookOf(const zqPGData& heading) {
   return look;
 }
 
-struct Heading {
+struct RankedHeading {
   zqParagraph* paragraph;
   const zqPGData* record;
   bool followsHeading;  ///< directly
@@ -94,7 +94,7 @@ zqSeriesLabel LabelOf(const zqPGData& heading) {
   return {{}, std::string(View(number))};
 }
 
-void SetParts(Heading& heading, int32_t parts) {
+void SetParts(RankedHeading& heading, int32_t parts) {
   heading.parts = parts;
   heading.series = std::wstring(static_cast<size_t>(parts), L'.');
 }
@@ -102,11 +102,11 @@ void SetParts(Heading& heading, int32_t parts) {
 /// Notes what the headings count with. "I." behind "H." is a letter, and one that has "A.1" in its section
 /// counts as "1." does. Words, and letters without a full stop, count where there are several: "A boat for
 /// everyone" has no number.
-void ReadNumbers(std::vector<Heading>& headings) {
+void ReadNumbers(std::vector<RankedHeading>& headings) {
   std::map<std::wstring, std::set<int64_t>> counts;
   bool haveParts = false;  // some letters
   char letter = 0;         // the last
-  for (Heading& heading : headings) {
+  for (RankedHeading& heading : headings) {
     const zqSeriesLabel label = LabelOf(*heading.record);
     if (label.count.empty()) continue;
     heading.series = label.stem;
@@ -124,7 +124,7 @@ void ReadNumbers(std::vector<Heading>& headings) {
     }
     counts[heading.series].insert(heading.count);
   }
-  for (Heading& heading : headings) {
+  for (RankedHeading& heading : headings) {
     if (haveParts && heading.series == kLetter) heading.parts = 1;
     if (heading.parts == 0 && counts[heading.series].size() < 2 &&
         !IsLetteredNumber(GetFirstWord(heading.record->m_text)))
@@ -134,20 +134,21 @@ void ReadNumbers(std::vector<Heading>& headings) {
 
 /// Where some headings without a number stand between those that count on, as between "5." and "6.", and look
 /// like these, they are parts of the chapters. A single one may be a chapter itself.
-void FindPartsWithoutNumber(std::vector<Heading>& headings) {
+void FindPartsWithoutNumber(std::vector<RankedHeading>& headings) {
   constexpr size_t kSome = 3;
   struct Alike {
-    const Heading* number = nullptr;                      ///< the last
-    std::vector<Heading*> behind{};                       ///< it
-    std::vector<std::pair<Heading*, int32_t>> between{};  ///< numbers that count on, with their own parts
+    const RankedHeading* number = nullptr;  ///< the last
+    std::vector<RankedHeading*> behind{};   ///< it
+    std::vector<std::pair<RankedHeading*, int32_t>>
+        between{};  ///< numbers that count on, with their own parts
   };
   std::map<Look, Alike> looks;
-  for (Heading& heading : headings) {
+  for (RankedHeading& heading : headings) {
     Alike& alike = looks[heading.look];
     if (heading.parts > 0) {
       if (alike.number != nullptr && alike.number->series == heading.series &&
           alike.number->count + 1 == heading.count)
-        for (Heading* part : alike.behind) alike.between.emplace_back(part, heading.parts + 1);
+        for (RankedHeading* part : alike.behind) alike.between.emplace_back(part, heading.parts + 1);
       alike.number = &heading;
       alike.behind.clear();
     } else if (alike.number != nullptr && heading.series.empty()) {
@@ -160,25 +161,25 @@ void FindPartsWithoutNumber(std::vector<Heading>& headings) {
   }
 }
 
-bool NamesContents(const Heading& heading) {
+bool NamesContents(const RankedHeading& heading) {
   return IsTitleOfContents(View(heading.record->m_unicode.Get()));
 }
 
 class Ranking {
  public:
-  explicit Ranking(std::vector<Heading>& headings) : m_headings(headings) {
+  explicit Ranking(std::vector<RankedHeading>& headings) : m_headings(headings) {
     FindSeries();
     FindLooks();
     FindSizes();
     for (size_t i = 1; i < headings.size(); ++i) {
       // One writes between a smaller title and the next large one, or there is nothing to say.
-      const Heading &above = headings[i - 1], &heading = headings[i];
+      const RankedHeading &above = headings[i - 1], &heading = headings[i];
       const bool isAnswered = IsLarger(heading.size, above.size) && above.gap >= 0 && heading.gap > above.gap;
       if (heading.followsHeading && !isAnswered) ++m_kinds[above.kind].above[heading.kind];
     }
     Rank();
   }
-  int32_t RankOf(const Heading& heading) const { return m_kinds[heading.kind].rank; }
+  int32_t RankOf(const RankedHeading& heading) const { return m_kinds[heading.kind].rank; }
 
  private:
   static bool AreAsLarge(float a, float b) { return !IsLarger(a, b) && !IsLarger(b, a); }
@@ -193,7 +194,7 @@ class Ranking {
   void FindSeries() {
     std::map<std::wstring, std::vector<size_t>> series;
     for (size_t i = 0; i < m_headings.size(); ++i) {
-      const Heading& heading = m_headings[i];
+      const RankedHeading& heading = m_headings[i];
       if (heading.series.empty()) continue;
       const auto distance = [&](size_t kind) {
         const float size = m_kinds[kind].size;
@@ -222,7 +223,7 @@ class Ranking {
   /// "Contents" and "Index", in types of their own, head no chapters: the first is level with the heading
   /// behind it, the other, far down, with the last chapter. The kind of that, if it is so.
   size_t KindBeside(size_t contents, const std::vector<size_t>& alike) const {
-    const Heading& heading = m_headings[contents];
+    const RankedHeading& heading = m_headings[contents];
     if (!NamesContents(heading)) return kNone;
     if (2 * heading.record->m_page <= m_headings.back().record->m_page) {
       const size_t next = contents + 1;
@@ -252,7 +253,7 @@ class Ranking {
     }
     std::map<Look, size_t> kinds;
     for (size_t i = m_headings.size(); i-- > 0;) {
-      Heading& heading = m_headings[i];
+      RankedHeading& heading = m_headings[i];
       if (heading.kind != kNone) continue;
       Look look = heading.look;
       heading.kind = KindBeside(i, all[look]);
@@ -310,7 +311,8 @@ class Ranking {
     if (const bool names = NamesParts(a, b); names || NamesParts(b, a)) return names;
     if (!AreAsLarge(kind.size, other.size)) return kind.size > other.size;
 
-    const Heading &first = m_headings[kind.headings.front()], &second = m_headings[other.headings.front()];
+    const RankedHeading &first = m_headings[kind.headings.front()],
+                        &second = m_headings[other.headings.front()];
     if (first.series == kRoman && second.series == kLetter) return true;
     // The first articles of a law may stand before its first chapter.
     const size_t above = CountAbove(kind, b);
@@ -344,23 +346,23 @@ class Ranking {
     }
   }
 
-  std::vector<Heading>& m_headings;
+  std::vector<RankedHeading>& m_headings;
   std::vector<Kind> m_kinds;
 };
 
 /// What the document begins with names all of it when it is alone of its look, or the only one in the middle,
 /// none is larger, and titles that look alike would be level with it, however little they lack. A single one
 /// may be the title below a letterhead.
-bool NamesDocument(const std::vector<Heading>& headings, const Ranking& ranking) {
-  const Heading& title = headings.front();
+bool NamesDocument(const std::vector<RankedHeading>& headings, const Ranking& ranking) {
+  const RankedHeading& title = headings.front();
   const bool isKnownByPlace = title.look == Look{};
   if ((!isKnownByPlace && HeadsPart(*title.record)) || NamesContents(title)) return false;
-  const auto isCentred = [](const Heading& heading) {
+  const auto isCentred = [](const RankedHeading& heading) {
     return heading.record->m_placement.m_horzAlign == zqAlignCenter;
   };
   std::set<Look> level;
   bool hasParts = false;
-  for (const Heading& other : headings) {
+  for (const RankedHeading& other : headings) {
     if (&other == &title) continue;
     const bool looksAlike = other.look == title.look && (isCentred(other) || !isCentred(title));
     if (other.size > title.size || looksAlike) return false;
@@ -373,7 +375,7 @@ bool NamesDocument(const std::vector<Heading>& headings, const Ranking& ranking)
 
 void SetHeadingLevels(const zqParagraphIndex& index, const zqPGData* title, zqCSO& document) {
   static const zqPGData kUnknown;
-  std::vector<Heading> headings;
+  std::vector<RankedHeading> headings;
   std::vector<zqHeadingInPlace> places;
   bool followsHeading = false, beginsWithText = false;
   const zqPGData* above = nullptr;  // the last text
@@ -400,7 +402,7 @@ void SetHeadingLevels(const zqParagraphIndex& index, const zqPGData* title, zqCS
   }
   if (headings.empty()) return;
   ReadNumbers(headings);
-  for (Heading& heading : headings) {
+  for (RankedHeading& heading : headings) {
     if (heading.record == title)
       heading.series.clear();
     else
@@ -414,7 +416,7 @@ void SetHeadingLevels(const zqParagraphIndex& index, const zqPGData* title, zqCS
   const std::set<const zqPGData*> slideTitles = FindSlideTitles(index, *document.GetRect(zqPathOwn), places);
   const bool isNamed = !beginsWithText && NamesDocument(headings, ranking);
   std::vector<int32_t> open;  // the ranks of the heading and of those that it stands below, highest first
-  for (const Heading& heading : headings) {
+  for (const RankedHeading& heading : headings) {
     const bool isHighest = slideTitles.contains(heading.record) || (isNamed && &heading == &headings.front());
     const int32_t rank = isHighest ? 0 : ranking.RankOf(heading);
     while (!open.empty() && open.back() >= rank) open.pop_back();
