@@ -123,7 +123,7 @@ class Heads {
           m_alone &= place.bottom < m_place.top;
           continue;
         }
-        m_alone &= Holds(Inflated(area, m_line), place);
+        m_alone &= Holds(Inflated(area, m_line), place) && Overlap(place.XProj(), m_place.XProj());
         lines.push_back(line);
       }
       if (lines.size() == before) continue;
