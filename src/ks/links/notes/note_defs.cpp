@@ -86,7 +86,7 @@ using References = std::multimap<int, zqTextLine*>;
 
 References FindReferences(zqCSO& page, bool everywhere) {
   References numbers;
-  for (zqTextLine* line : zqLinesOf(page, everywhere ? 0 : zqTypeTable)) {
+  for (zqTextLine* line : zqLinesOf(page, everywhere ? uint32_t{0} : uint32_t{zqTypeTable})) {
     bool behindWord = everywhere;
     for (zqCSO* kid : zqKids(*line, zqTypeTextRun)) {
       auto& run = static_cast<zqTextRun&>(*kid);
