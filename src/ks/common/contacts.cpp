@@ -137,6 +137,10 @@ bool HasPlaceNumber(std::wstring_view text) {
   return false;
 }
 
+bool IsPlaceCode(std::wstring_view text) {
+  return std::ranges::any_of(text, IsLetter) && LengthOfPlaceCode(text) == text.size();
+}
+
 bool NamesTown(std::wstring_view text) {
   constexpr int32_t kMostWords = 6;
   int32_t words = 0, codes = 0, names = 0;
@@ -146,8 +150,8 @@ bool NamesTown(std::wstring_view text) {
     const std::wstring_view word = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
     if (word.empty()) continue;
-    if (code == 0 &&
-        (!IsLetter(word[0]) || IsSmallLetter(word[0]) || std::ranges::any_of(word, IsPlainDigit)))
+    if (code == 0 && (!IsLetter(word[0]) || IsSmallLetter(word[0]) ||
+                      std::ranges::any_of(word, IsPlainDigit) || word.ends_with(L':')))
       return false;
     ++words;
     codes += code > 0;
@@ -166,7 +170,7 @@ bool HoldsAddress(std::wstring_view text) {
   const auto isTown = [text](size_t start, size_t end) {
     const std::wstring_view town = text.substr(start, end - start);
     const std::wstring_view street = text.substr(0, start);  // "1 in 1000 Children" has none
-    return NamesTown(town) && town.find(L':') == town.npos && HasPlaceNumber(street) && HasLongWord(street);
+    return NamesTown(town) && HasPlaceNumber(street) && HasLongWord(street);
   };
   // "ISO 9001" among words in small letters is a standard, and no place.
   const auto isStandard = [text](size_t start, size_t end) {

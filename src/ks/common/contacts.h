@@ -11,6 +11,8 @@ bool HasNetAddress(std::wstring_view text);
 bool TellsContact(std::wstring_view text);
 /// "3 Pier Road" and "LYON 69003" have the number of a house or place. That of a year is none, nor "24-hour".
 bool HasPlaceNumber(std::wstring_view text);
+/// "EX2 4AB", and not a mere number.
+bool IsPlaceCode(std::wstring_view text);
 /// "80100 ABBEVILLE" and "Old Town, CA 94114": a place with its code, and nothing else.
 bool NamesTown(std::wstring_view text);
 /// "Pier Road 4 80100 Abbeville": such a place behind the number of a house, whatever follows.
