@@ -9,3 +9,6 @@ class zqTblPrototype;
 bool AreBoxesApart(const zqTblPrototype& grid, zqCSO& page);
 /// Whether the boxes of a single column stand apart, with several lines in them, as framed articles do.
 bool AreFramedTexts(const zqTblPrototype& grid, zqCSO& page);
+/// Whether the boxes of a grid are frames round tables of their own: two of them, one below the other and as
+/// wide as the grid, hold rows whose cells stand in other columns.
+bool FramesTables(zqCSO& page, const zqTblPrototype& grid);
