@@ -182,7 +182,7 @@ class Judge {
     constexpr int32_t kMostInCapitals = 25;
     const bool isInCapitals = IsInCapitals(m_record);
     const bool counts = !CountingLabelOf(m_record).count.empty() && !IsSentence(m_record.m_text) &&
-                        HasLongWord(View(m_record.m_unicode.Get()));
+                        (!AtMost(0) || HasLongWord(View(m_record.m_unicode.Get())));
     return IsHeavy() && (!AtMost(-kHardlyLarger) || m_lines == 1 || isInCapitals) && !HeadsNothing() &&
            (MayBeTitle(m_record, isInCapitals ? kMostInCapitals : kMostWordsOfPart) || counts ||
             IsParenthesizedID(GetFirstWord(m_record.m_text))) &&
