@@ -131,6 +131,9 @@ class Heads {
       m_regions.push_back(region);
     }
     m_rows = CollectTextLines(lines);
+    // The rule may end another table.
+    const zqRect above = RectOver({area.top - 2 * m_line, area.top}, area.XProj());
+    for (zqCSO* other : m_page.objects.Overlapping(above, zqTypeTable)) m_alone &= other == &m_table;
   }
 
   zqWSTPage& m_page;
