@@ -278,9 +278,10 @@ class PartedRows {
   }
 
  private:
-  /// Text that sticks out of the drawings belongs to no row of theirs.
+  /// Text that sticks out of the drawings belongs to no row of theirs. Beyond rules a head may reach a little.
   bool HoldsText(const BandOfText& text) const {
-    return Holds({m_across.start - zqSameTintEdge, m_across.end + zqSameTintEdge}, text.place.XProj());
+    const int32_t beyond = m_ruled ? text.lineHeight : zqSameTintEdge;
+    return Holds({m_across.start - beyond, m_across.end + beyond}, text.place.XProj());
   }
 
   /// How many of the texts between rules, from the first on, keep to common columns. The title of other rows
