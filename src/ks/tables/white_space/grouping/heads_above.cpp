@@ -10,6 +10,7 @@
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/tables_below.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/text_line.h"
 
@@ -56,13 +57,7 @@ class Heads {
     };
     // One alone over some columns has a rule below it that parts these from the others.
     const auto isBeside = [&](const zqWSTLine& row) {
-      const auto parts = [&](int32_t edge) {
-        return row.bounds.XProj().IsValInside(edge) &&
-               std::ranges::none_of(
-                   row.lines, [&](const zqWSTText& text) { return text.rect.XProj().IsValInside(edge); });
-      };
-      return std::ranges::count_if(m_edges, parts) > 1 ||
-             std::ranges::any_of(m_rules, [&](const zqRect& rule) {
+      return HasCells(row) || std::ranges::any_of(m_rules, [&](const zqRect& rule) {
                return rule.left > m_edges.front() - m_line && Overlap(rule.XProj(), row.bounds.XProj()) &&
                       Holds({row.bounds.bottom, m_place.top + 2 * m_line}, rule.YProj());
              });
