@@ -231,8 +231,8 @@ bool Judge::StandsApart(int32_t lineHeights) const {
 }
 
 /// What stands last on its page but for a number, far above the next text or aside from it, as the names on a
-/// map, is the heading of nothing,
-/// unless it is one of many that are numbered. Most often it is a running foot.
+/// map, is the heading of nothing, unless it is one of many that are numbered. Most often it is a running
+/// foot.
 bool Judge::HasNoTextBelow() const {
   uint32_t slot = m_doc.index.NextSlot(m_slot);
   while (slot != 0 && IsAllDigDotSpace(View(m_doc.index.CurrPGData(slot)->m_text)))
