@@ -8,6 +8,7 @@
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/sheet_rows.h"
+#include "ks/tables/white_space/tables_below.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "model/text_line.h"
 
@@ -60,10 +61,11 @@ std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
   std::vector<bool> details(rows.size());
   const zqWSTText* told = nullptr;  // the first; the others look like it
   for (size_t name = 0, end = 1; name < rows.size(); name = end++) {
+    const auto indentOf = [&](size_t row) { return rows[row].bounds.left - rows[name].bounds.left; };
     const auto saysMore = [&](size_t row) {
       return rows[row].lines.size() == 1 && IsLesser(*rows[row].lines[0].line, *FirstOf(rows[name]).line) &&
              LookAlike(rows[row].lines[0], told ? *told : rows[name + 1].lines[0]) &&
-             2 * Apart(rows[row].bounds.left, rows[name].bounds.left) <= rows[row].height;
+             -2 * indentOf(row) <= rows[row].height && indentOf(row) <= 2 * rows[row].height;
     };
     // A number before a title is no name.
     if (rows[name].lines.size() == 1 || KindOf(FirstOf(rows[name]).text, false) != zqTextKind::kWords)
@@ -82,7 +84,9 @@ std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
     // Below the last row, the distance to the one before tells as well. But what runs on below its other
     // cells, as no row before shows, is a text behind the table.
     if (isLast && !told && (name == 0 || std::ranges::any_of(rows.subspan(name + 1), runsOn))) continue;
-    if (!(isLast && told) && stepTo(name + 1) >= stepTo(isLast ? name : end)) continue;
+    const bool isIndented = !isLast && 2 * indentOf(name + 1) > rows[name + 1].height &&
+                            LookAlike(FirstOf(rows[name]), FirstOf(rows[end]));
+    if (!(isLast && told) && !isIndented && stepTo(name + 1) >= stepTo(isLast ? name : end)) continue;
     if (!told && (isLast || rows[end].lines.size() > 1)) told = &rows[name + 1].lines[0];
     if (told) std::fill(details.begin() + name + 1, details.begin() + end, true);
   }
@@ -420,8 +424,9 @@ bool HoldValuesOfRows(const zqWSTLine& above, const zqWSTLine& below) {
 using Row = std::span<const zqWSTLine>;
 
 /// The rows whose cells were written one after the other, each to its end: some text of an upper line came
-/// after some of a lower one. None when that is so of all lines, when cells were left and taken up again, or
-/// when all are as high as those beside them: then some rows may have been written column by column.
+/// after some of a lower one. None when that is so of all lines with several cells, when cells were left and
+/// taken up again, or when all are as high as those beside them: then some rows may have been written column
+/// by column.
 std::vector<Row> RowsWrittenByCells(Row lines, const OneDSet& columns) {
   std::vector<uint32_t> firstFrom(lines.size() + 1, UINT32_MAX);  // of all that stands from a line on
   for (size_t i = lines.size(); i-- > 0;) {
@@ -430,6 +435,7 @@ std::vector<Row> RowsWrittenByCells(Row lines, const OneDSet& columns) {
   }
   std::vector<Row> rows;
   bool areUneven = false;
+  const ptrdiff_t withCells = std::ranges::count_if(lines, HasCells);
   for (size_t first = 0, end = 0; first < lines.size(); first = end) {
     uint32_t last = 0;
     std::vector<std::vector<zqTextLine*>> cells(columns.Count());
@@ -442,7 +448,7 @@ std::vector<Row> RowsWrittenByCells(Row lines, const OneDSet& columns) {
     } while (++end < lines.size() && last > firstFrom[end]);
     if (end == first + 1) continue;
     const Row row = rows.emplace_back(lines.subspan(first, end - first));
-    if (row.size() == lines.size() || !AreWrittenInTurn(cells) ||
+    if (std::ranges::count_if(row, HasCells) == withCells || !AreWrittenInTurn(cells) ||
         std::ranges::adjacent_find(row, HoldValuesOfRows) != row.end())
       return {};
     areUneven |= std::ranges::any_of(
