@@ -8,6 +8,7 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/captions/caption_text.h"
 #include "ks/regions/cuts/gap_rows.h"
+#include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/figures/figure_tools.h"
@@ -274,8 +275,6 @@ class BirdsEye {
 
   /// A wide gap between the figures, or a gutter of the page.
   bool FiguresStandApart(const BandContent& figures, const zqRect& band) const {
-    constexpr int32_t kMiddlePart = 50;  // percent
-    constexpr int32_t kLikely = 50;      // confidence
     constexpr int64_t kWideInLines = 8;
     const OneDSet& extents = figures.extents;
     if (extents.Count() < 2) return false;
@@ -284,12 +283,8 @@ class BirdsEye {
     if (extents.MaxGapSize() > widestGap) return true;
     OneDSet gaps;
     extents.GetAllGaps(&gaps);
-    return std::ranges::any_of(m_page.pageSeparators, [&](const zqColSepar& separator) {
-      zqSegm middle = separator.position;
-      middle.Shrink(kMiddlePart);
-      return separator.baseConfidence >= kLikely &&
-             separator.extent.OverlapSize(m_axes.Flow(band)) >= m_axes.FlowSize(band) / 4 &&
-             gaps.Contains(middle);
+    return std::ranges::any_of(gaps, [&](const zqSegm& gap) {
+      return RunsGutterThrough(m_page, m_axes.Rect(gap, m_axes.Flow(band)));
     });
   }
 

@@ -196,6 +196,18 @@ bool IsColumnSizeFigure(const zqRegionPage& page, const zqGraphicElem& element, 
   return true;
 }
 
+bool RunsGutterThrough(const zqRegionPage& page, const zqRect& room) {
+  constexpr int32_t kMiddlePart = 50;  // percent
+  constexpr int32_t kLikely = 50;      // confidence
+  const zqAxes axes = AxesOf(page.pageOrientation);
+  return std::ranges::any_of(page.pageSeparators, [&](const zqColSepar& gutter) {
+    zqSegm middle = gutter.position;
+    middle.Shrink(kMiddlePart);
+    return gutter.baseConfidence >= kLikely && segm::Overlap(axes.Column(room), middle) &&
+           gutter.extent.OverlapSize(axes.Flow(room)) >= axes.FlowSize(room) / 4;
+  });
+}
+
 int32_t RectObstructsSeparators(const zqRegionPage& page, const zqRect& rect,
                                 std::span<const zqColSepar> separators) {
   if (separators.empty() || page.pageSeparators.empty()) return 0;

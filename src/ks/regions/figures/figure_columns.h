@@ -12,6 +12,8 @@ int32_t FindFiguresAcrossColumns(zqRegionPage& page, const zqList* candidates, z
 void AttachFiguresToColumns(zqRegionPage& page, int32_t typeMask, int32_t& count);
 /// Whether a drawing of many parts fills a column of the document; passes out its stretch of that column.
 bool IsColumnSizeFigure(const zqRegionPage& page, const zqGraphicElem& element, zqRect& columnRect);
+/// Whether a likely gutter of the page runs through the room between two figures side by side.
+bool RunsGutterThrough(const zqRegionPage& page, const zqRect& room);
 /// How many separators the rectangle straddles, somewhere between their ends.
 int32_t RectObstructsSeparators(const zqRegionPage& page, const zqRect& rect,
                                 std::span<const zqColSepar> separators);

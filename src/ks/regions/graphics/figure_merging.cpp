@@ -4,6 +4,7 @@
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/figures/figure_outline.h"
 #include "ks/regions/figures/figure_text.h"
 #include "ks/regions/graphics/elements.h"
@@ -175,6 +176,10 @@ class Merger {
       return false;
     if (m_page.regionList->GetCount() > 0 &&
         (MissesBlock(first, pair.ra, second) || MissesBlock(second, pair.rb, first)))
+      return false;
+    const zqAxes axes = AxesOf(m_page.pageOrientation);
+    const zqSegm room = segm::Between(axes.Column(pair.ra), axes.Column(pair.rb));
+    if (room.start <= room.end && RunsGutterThrough(m_page, axes.Rect(room, axes.Flow(pair.Whole()))))
       return false;
     const bool close = RectsOverlap(pair.ra, pair.rb) ||
                        (m_tight ? std::max(pair.HorizontalGap(), pair.VerticalGap()) <= kTightGap
