@@ -335,7 +335,8 @@ bool zqPDFData::Translate(zqFontAttrsStruct& font, const uint8_t* codes, int32_t
       if (!read) return;
       if (count == 1 && (pictures || IsStandInForWingdings(font, values[0]) ||
                          (wantsFields && IsBoxWithoutName(font, values[0])))) {
-        if (std::iswspace(values[0]) == 0)  // their blanks part words like any others
+        // Their blanks part words like any others, and programs write their arrow for a typed "-->".
+        if (std::iswspace(values[0]) == 0 && values[0] != 0x2192)
           values[0] = wantsFields ? BoxOfWingdings(font, code, used, values[0]) : 0x2022;
       } else if (count == 1) {
         for (int32_t i = 0; i < zqSpecialCount; ++i) {

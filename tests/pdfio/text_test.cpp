@@ -232,12 +232,14 @@ TEST(TextImport, WritingModeFollowsScriptAndAdvance) {
 
 TEST(TextImport, PicturesAndPrivateLettersReadAsWhatTheyShow) {
   const std::string privateSign = simpleFont(32, 122, "/Encoding << /Differences [97 /uniF0A7 /b] >>"),
-                    micro = simpleFont(32, 122, "/Encoding << /Differences [97 /uniF06D /b] >>");
+                    micro = simpleFont(32, 122, "/Encoding << /Differences [97 /uniF06D /b] >>"),
+                    arrow = simpleFont(32, 122, "/Encoding << /Differences [97 /arrowright /b] >>");
   const struct {
     const char* name;
     const std::string& font;
     const wchar_t* text;
   } cases[] = {{"/ABCDEF+Wingdings", kWinAnsi, L"\u2022 \u2022"},
+               {"/ABCDEF+Wingdings", arrow, L"\u2192 \u2022"},
                {"/ABCDEF+OpenSymbol", privateSign, L"\u2022 b"},
                {"/ABCDEF+OpenSymbol", micro, L"\uF06D b"},
                {"/Symbol-like", privateSign, L"\uF0A7 b"}};
