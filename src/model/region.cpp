@@ -14,7 +14,6 @@ zqRegion::zqRegion(const zqRegion& other) : zqContainer("", zqTypeRegion, true) 
 zqRegion& zqRegion::operator=(const zqRegion& other) {
   m_tableLike = other.m_tableLike;
   m_figureText = other.m_figureText;
-  m_half = other.m_half;
   m_atPicture = other.m_atPicture;
   zqContainer::operator=(other);
   return *this;

@@ -16,5 +16,4 @@ class zqRegion : public zqContainer {
   bool m_tableLike = false;   ///< looked like a table when it was found
   bool m_figureText = false;  ///< made from the text inside a figure, or its caption
   bool m_atPicture = false;   ///< stands at one of several pictures side by side, and is no column of a table
-  zqRect m_half;              ///< that half of a form in which it stands; not valid for none
 };

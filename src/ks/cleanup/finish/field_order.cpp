@@ -20,7 +20,6 @@
 #include "ks/common/tree_tools.h"
 #include "ks/forms/naming/field_names.h"
 #include "model/annot.h"
-#include "model/region.h"
 #include "model/text_run.h"
 #include "model/walk.h"
 
@@ -87,12 +86,6 @@ void FindNamesBelow(zqCSO& page, std::vector<Field>& fields) {
   for (size_t i = 0; i < names.size(); ++i) toWrite[i]->nameBelow = names[i];
 }
 
-/// The half of a form in which something stands; not valid for none.
-zqRect HalfWith(const zqCSO& object) {
-  const zqCSO* const region = object.GetMy(zqTypeRegion);
-  return region != nullptr ? static_cast<const zqRegion*>(region)->m_half : zqRect();
-}
-
 /// Whether a ruling line parts the place to write in from a text behind or below it, which then rather speaks
 /// of another one. Names stand below the line that one writes on, too, but they are no wider than the place.
 bool IsParted(const zqRect& place, const zqRect& text, const std::vector<zqRect>& lines) {
@@ -128,8 +121,7 @@ class Reading {
       m_columns.Add(number, {0, 0, run->m_visRect.left, run->m_visRect.right});
       m_inCells[m_texts.back().cell].push_back(number);
     }
-    // A number tells as much as the words beside it, as the one before the place for the answer of a row. In
-    // the half of a form some rows have nothing else.
+    // A number tells as much as the words beside it, as the one before the place for the answer of a row.
     std::unordered_map<const zqCSO*, std::vector<zqSegm>> words;
     for (const Text& text : m_texts)
       if (text.word) words[text.run->GetMy(zqTypeParagraph)].push_back(text.run->m_visRect.YProj());
@@ -139,7 +131,7 @@ class Reading {
       const zqSegm row = text.run->m_visRect.YProj();
       const auto isBeside = [&row](const zqSegm& word) { return segm::Overlap(word, row); };
       text.word |= paragraph != nullptr && std::ranges::any_of(View(WideTextOf(*text.run)), counts) &&
-                   (HalfWith(*text.run).IsValid() || std::ranges::any_of(words[paragraph], isBeside));
+                   std::ranges::any_of(words[paragraph], isBeside);
     }
   }
 
@@ -157,7 +149,6 @@ class Reading {
     size_t label = SIZE_MAX;
     int32_t best = 0, bestInRow = 0;
     bool alone = field.cell != nullptr;
-    const zqRect half = field.cell == nullptr ? HalfWith(*field.element) : zqRect();
     for (const int32_t number : TextsFor(field)) {
       const auto& [run, cell, edges, word] = m_texts[static_cast<size_t>(number)];
       const bool inside = field.cell != nullptr && cell == field.cell;
@@ -165,7 +156,7 @@ class Reading {
       if (!inside && (field.OwnsCell() || !(word || isAnswer) || (field.cell == nullptr && cell != nullptr)))
         continue;
       const zqFieldText text = RelationToField(edges, run->m_visRect, field.widget->m_visRect, button);
-      if ((text.apart || (half.IsValid() && !RectsOverlap(half, run->m_visRect))) && !inside) continue;
+      if (text.apart && !inside) continue;
       alone &= !inside;
       const zqRect& place = field.widget->m_visRect;
       const bool isBelow =
@@ -274,26 +265,29 @@ void OrderByTexts(std::vector<Field>& fields, const zqEdges& edges) {
   std::ranges::stable_sort(fields, {}, &Field::rank);
 }
 
-/// The halves of a form are read one after the other. Where fields lead to and fro between them more often
-/// than there are halves, a program has put them into rows. Then each half gets its own, in their order.
-void OrderByHalves(std::vector<Field>& fields) {
-  std::map<zqRect, int32_t> halves;  // with the rank at which each begins
+/// Texts side by side are read one after the other. Where the fields lead to and fro between such texts more
+/// often than there are any, a program has put them into rows. Then each text gets its own, in their order.
+void OrderByColumns(std::vector<Field>& fields) {
+  std::map<const zqCSO*, int32_t> texts;  // with the rank at which each begins
+  const auto textAt = [](const Field& field) {
+    return field.places.empty() ? nullptr : field.places.front().at->GetMy(zqTypeRegion);
+  };
   size_t across = 0;
-  zqRect last;
+  const zqCSO* last = nullptr;
   for (const Field& field : fields) {
-    const zqRect half = HalfWith(*field.element);
-    across += last.IsValid() && half.IsValid() && segm::Overlap(last.YProj(), half.YProj()) &&
-              !segm::Overlap(last.XProj(), half.XProj());
-    last = half;
-    if (!half.IsValid() || field.places.empty()) continue;
-    int32_t& begin = halves.emplace(half, field.places.front().rank).first->second;
+    const zqCSO* const text = textAt(field);
+    if (text == nullptr) continue;
+    across += last != nullptr && segm::Overlap(last->m_visRect.YProj(), text->m_visRect.YProj()) &&
+              !segm::Overlap(last->m_visRect.XProj(), text->m_visRect.XProj());
+    last = text;
+    int32_t& begin = texts.emplace(text, field.places.front().rank).first->second;
     begin = std::min(begin, field.places.front().rank);
   }
-  if (across <= halves.size()) return;
+  if (across <= texts.size()) return;
   int32_t above = 0;
   for (Field& field : fields) {
-    const auto half = halves.find(HalfWith(*field.element));
-    above = field.rank = half != halves.end() ? half->second : above;
+    const auto text = texts.find(textAt(field));
+    above = field.rank = text != texts.end() ? text->second : above;
   }
   std::ranges::stable_sort(fields, {}, &Field::rank);
 }
@@ -407,7 +401,7 @@ void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements,
     OrderByTexts(fields, edges);
   else if (GoByLowerEdges(fields, edges))
     OrderByRows(fields, edges);
-  OrderByHalves(fields);
+  OrderByColumns(fields);
   ChoosePlaces(fields);
   HangAll(page, fields);
 }

@@ -56,7 +56,7 @@ bool zqOrderRegions::ProcessPage(zqCSO* page) {
     m_frame = m_pageFrame = zqOrderFrame(m_dominantMode, m_dominantOrientation);
     SetHeadsAndFeetRight();
     CalcZOrderLevels(page);
-    m_panels = FindPanels(*page, m_halves, m_bands);
+    m_panels = FindPanels(*page, m_bands);
     const std::vector<zqCSO*> order = ReadSheet(page, m_elements);
     if (m_status == zqStatusOK) MakeSiblings(order);
   }
@@ -121,7 +121,6 @@ std::vector<zqCSO*> zqOrderRegions::ReadWithPanels(zqCSO* page, Blocks& blocks, 
   };
   const size_t count = blocks.size();
   part(false);
-  if (!MarkHalves(blocks, m_halves)) m_status = zqStatusNoMemory;
   std::vector<zqCSO*> order = read(blocks);
   if (m_status != zqStatusOK || (blocks.size() == count && !TearsPanel(order, m_panels))) return order;
   part(true);
@@ -238,7 +237,7 @@ void zqOrderRegions::SetHeadsAndFeetRight() {
 
 void zqOrderRegions::ReleasePage() {
   m_elements = {};
-  m_separators = m_rules = m_panels = m_halves = m_bands = {};
+  m_separators = m_rules = m_panels = m_bands = {};
   m_chains = {};
   for (const char* keeper : kKeepers) FreeKeeper(zqKeeperPage, keeper, false);
 }

@@ -143,7 +143,7 @@ class zqOrderRegions : public zqKS {
   // All of it is about one page.
   std::vector<zqOrderElem> m_elements;
   std::vector<zqRect> m_separators;  ///< drawings that may part blocks
-  std::vector<zqRect> m_rules, m_panels, m_halves, m_bands;
+  std::vector<zqRect> m_rules, m_panels, m_bands;
   int16_t m_status = 0;
   std::vector<int32_t> m_chains;  ///< heads of the chains of the cycle
   int32_t m_first = -1;           ///< head of the final chain

@@ -120,12 +120,6 @@ class PanelFinder {
     return bands;
   }
 
-  std::vector<zqRect> FindHalves() const {
-    std::vector<zqRect> halves;
-    for (const zqRect& upright : m_uprights) AddHalves(upright, halves);
-    return halves;
-  }
-
  private:
   static constexpr int32_t kApart = zqUnitsPerInch / 18;  ///< boxes that do not touch
 
@@ -164,43 +158,6 @@ class PanelFinder {
       if (AreNear(upright.Center().x, at)) side += upright.YProj();
     side.CloseSmallGaps(kApart);
     return side.Contains({box.top + kApart, box.bottom - kApart});
-  }
-
-  /// Adds what stands on both sides of a rule, as the halves of a form do: from one rule across both to the
-  /// next, each side has rows of its own.
-  void AddHalves(const zqRect& upright, std::vector<zqRect>& halves) const {
-    constexpr int32_t kLeastHeight = zqUnitsPerInch, kLeastWidth = zqUnitsPerInch / 2;
-    const zqRect* above = nullptr;
-    for (const zqRect& rule : m_rulesAcross) {
-      if (rule.left > upright.left - kLeastWidth || rule.right < upright.right + kLeastWidth ||
-          rule.bottom < upright.top - kApart || rule.top > upright.bottom + kApart)
-        continue;
-      const zqRect* const top = std::exchange(above, &rule);
-      if (top == nullptr || rule.top - top->bottom < kLeastHeight) continue;
-      const zqSegm width = Enclosing(*top, rule).XProj();
-      const std::optional<Box> first = BoxAt({top->bottom, rule.top, width.start, upright.left}),
-                               second = BoxAt({top->bottom, rule.top, upright.right, width.end});
-      // One writes behind the names, so the room between two such rules belongs to the text before it.
-      const auto isNearer = [&](const zqRect& other) {
-        return other.left > upright.right &&
-               segm::Covers(Inflated(other, kApart).YProj(), second->rect.YProj()) &&
-               std::ranges::all_of(second->lines, [&](const zqTextLine* line) {
-                 return other.right <= line->m_visRect.left;
-               });
-      };
-      if (!first || !second || !HasOwnRows(*first) || !HasOwnRows(*second) ||
-          std::ranges::any_of(m_uprights, isNearer))
-        continue;
-      halves.push_back(first->rect);
-      halves.push_back(second->rect);
-    }
-  }
-
-  /// Words, that is: places for answers have numbers and signs.
-  bool HasOwnRows(const Box& box) const {
-    constexpr ptrdiff_t kFewestLines = 3;
-    const auto hasWord = [](const zqTextLine* line) { return HasLongWord(View(WideTextOf(*line))); };
-    return std::ranges::count_if(box.lines, hasWord) >= kFewestLines && !box.IsBar() && !StandsInRows(box);
   }
 
   /// Nothing where it would cut through text, or hold nothing to read. Its ground may be laid over letters
@@ -443,35 +400,12 @@ bool HasTitle(const std::vector<zqTextLine*>& lines) {
   return std::none_of(lines.begin() + 1, lines.end(), isInRow) && AreSetApart(*lines.front(), *lines.back());
 }
 
-std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves, std::vector<zqRect>& bands) {
+std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& bands) {
   const PanelFinder finder(page);
   bands = finder.FindBands();
   std::vector<zqRect> panels = finder.Find();
-  halves = finder.FindHalves();
-  panels.insert(panels.end(), halves.begin(), halves.end());
   std::ranges::stable_sort(panels, std::greater(), &zqRect::Area);
   return panels;
-}
-
-bool MarkHalves(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& halves) {
-  for (zqOrderElem& text : blocks) {
-    const auto isRound = [&text](const zqRect& half) { return half.Contains(text.rect, kInside); };
-    const auto half = std::ranges::find_if(halves, isRound);
-    if (text.type != zqTypeRegion || half == halves.end()) continue;
-    auto& region = static_cast<zqRegion&>(*text.object);
-    region.m_half = *half;
-    // Fields were taken for parts of the drawing round the form.
-    for (const zqOrderElem& figure : blocks) {
-      if (figure.type != zqTypeFigure) continue;
-      for (zqCSO* field : zqKids(*figure.object, zqTypeAnnot)) {
-        if (!half->Contains(field->m_visRect, kInside)) continue;
-        if (!region.Append(field)) return false;
-        text.rect.Enclose(field->m_visRect);
-      }
-    }
-    PlaceContainer(region, text.rect);
-  }
-  return true;
 }
 
 bool PartAtPanels(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& panels,

@@ -7,17 +7,11 @@
 /// The panels of a page: boxes drawn behind or round texts of their own, as on a poster or in a leaflet, each
 /// with the bar above it that has its title. The larger come first. Cells of a table are none.
 ///
-/// The halves of a form are some, too: in one frame a rule parts them, and each has rows of its own.
-///
 /// And a tint across the page is a band: what stands on it is read before what stands below.
-std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& halves, std::vector<zqRect>& bands);
+std::vector<zqRect> FindPanels(zqCSO& page, std::vector<zqRect>& bands);
 
 /// Whether the first of the lines in a box stands alone, and is set in another way than the last one.
 bool HasTitle(const std::vector<zqTextLine*>& lines);
-
-/// Tells the regions in the halves of a form that they are, and gives them the fields there. False when there
-/// is no memory left.
-bool MarkHalves(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& halves);
 
 /// Parts the regions that reach from a panel into text beside it, or also above and below; what is new comes
 /// last.
