@@ -32,6 +32,10 @@ def cell(i, x, y, width, height):
     return word(i, x + width * .1, y + height * .2, width, height) + f"{x:.2f} {y:.2f} {width:.2f} {height:.2f} re S "
 
 
+def box_to_tick(i, x, y, width, height):
+    return f"{x:.2f} {y:.2f} {height * .6:.2f} {height * .6:.2f} re S " + word(i, x + height, y, width, height)
+
+
 def link(i, x, y, width, height):
     return f"<</Subtype/Link/A 6 0 R/Rect[{x:.2f} {y:.2f} {x + width * .7:.2f} {y + height * .7:.2f}]>>"
 
@@ -45,6 +49,7 @@ CASES = {  # the command, what is drawn at each place, and the annotation there
     "links": ("tag", word, link),
     "fields": ("tag", word, field),
     "ruled cells": ("tag", cell, None),
+    "boxes to tick": ("tag", box_to_tick, None),
     "boxes to fill in": ("find-fields", box, None),
     "fields to order": ("order-fields", word, field),
 }

@@ -1,5 +1,7 @@
 #include "ks/tables/white_space/framed_rows.h"
 
+#include <algorithm>
+
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/tables_below.h"
@@ -23,17 +25,13 @@ zqRect FrameOfSome(zqWSTPage& page, const zqLineMatrix& rows) {
   const bool haveHeads = BeginWithTitleAndNames(std::span(rows).subspan(1));
   for (zqCSO* frame : page.objects.Overlapping(all, kFrame)) {
     const zqRect place = PlaceOf(*frame);
-    int32_t framed = 0, beyond = 0, framedCells = 0, cellsBeyond = 0;
-    for (const zqWSTLine& row : rows) {
-      const bool isFramed = place.Contains(row.bounds, 100),
-                 isBeyond = IsBeyond(place, row.bounds, row.height);
-      framed += isFramed;
-      beyond += isBeyond;
-      framedCells += isFramed && HasCells(row);
-      cellsBeyond += isBeyond && HasCells(row);
-    }
-    const int32_t fewest = haveHeads && place.Contains(rows.front().bounds, 100) ? 1 : 2;
-    if (framed >= fewest && framed + beyond == std::ssize(rows) && framedCells > 0 && cellsBeyond > 0)
+    const auto isFramed = [&](const zqWSTLine& row) { return place.Contains(row.bounds, 100); };
+    const auto isBeyond = [&](const zqWSTLine& row) { return IsBeyond(place, row.bounds, row.height); };
+    const int32_t fewest = haveHeads && isFramed(rows.front()) ? 1 : 2;
+    if (std::ranges::all_of(rows, [&](const auto& row) { return isFramed(row) || isBeyond(row); }) &&
+        std::ranges::count_if(rows, isFramed) >= fewest &&
+        std::ranges::any_of(rows, [&](const auto& row) { return isFramed(row) && HasCells(row); }) &&
+        std::ranges::any_of(rows, [&](const auto& row) { return isBeyond(row) && HasCells(row); }))
       return place;
   }
   return {};

@@ -6,10 +6,12 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "foundation/rect_index.h"
 #include "ks/common/answers.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
@@ -28,25 +30,28 @@ bool IsAnswer(std::wstring_view text) { return BeginsWithBox(text) && HasLetter(
 /// The edges that run down on a page, as those of cells and panels do.
 class Edges {
  public:
-  explicit Edges(zqCSO& page) : m_drawings(zqCollect(page, zqAnyDrawing | zqTypeAnnot)) {
-    std::erase_if(m_drawings, [](const zqCSO* drawing) {
+  explicit Edges(zqCSO& page) {
+    for (const zqCSO* drawing : zqCollect(page, zqAnyDrawing | zqTypeAnnot)) {
       constexpr int32_t kLargestBox = zqUnitsPerInch / 4;
       const zqRect& place = drawing->m_visRect;
-      return LongerSide(place) <= kLargestBox && LongerSide(place) < 2 * ShorterSide(place);
-    });
+      if (LongerSide(place) <= kLargestBox && LongerSide(place) < 2 * ShorterSide(place)) continue;
+      m_index.Add(static_cast<int32_t>(m_places.size()), place);
+      m_places.push_back(place);
+    }
   }
   bool StandBetween(const zqRect& text, const zqRect& next) const {
     const zqSegm gap(text.right, next.left);
     const int32_t level = text.Center().y;
-    return std::ranges::any_of(m_drawings, [&](const zqCSO* drawing) {
-      const zqRect& place = drawing->m_visRect;
+    return m_index.Any({level, level, gap.start, gap.end}, [&](int32_t number) {
+      const zqRect& place = m_places[static_cast<size_t>(number)];
       return place.Height() >= text.Height() && place.YProj().IsValInside(level) &&
              (gap.IsValInside(place.left) || gap.IsValInside(place.right));
     });
   }
 
  private:
-  std::vector<zqCSO*> m_drawings;
+  std::vector<zqRect> m_places;
+  zqRectIndex m_index;
 };
 
 bool Join(zqTextLine& line, zqTextLine& next) {
@@ -64,38 +69,42 @@ class Answers {
  public:
   Answers(zqCSO& page, const Edges& edges) : m_edges(edges), m_lines(zqLinesOf(page, zqTypeArtifact)) {
     std::erase_if(m_lines, [](zqTextLine* line) { return !IsUpright(*line); });
+    const auto hasBox = [](zqTextLine* line) { return BeginsWithBox(TextOf(*line)); };
+    if (std::ranges::none_of(m_lines, hasBox)) m_lines.clear();
     std::ranges::stable_sort(m_lines, {}, [](zqTextLine* line) { return line->Start(); });
+    for (size_t i = 0; i < m_lines.size(); ++i) {
+      m_numbers[m_lines[i]] = static_cast<int32_t>(i);
+      Enter(*m_lines[i]);
+    }
   }
 
   /// Joins boxes to the words right behind them that were written before. A box that the font of the words
   /// lacks comes from another, and may be written behind all the words of its row. A row with a single one
   /// may be that of a table.
   bool JoinBoxes() {
-    std::vector<zqTextLine*> boxes;
-    std::ranges::copy_if(m_lines, std::back_inserter(boxes), [](zqTextLine* line) {
-      const std::wstring text = TextOf(*line);
+    const auto isBox = [](const zqTextLine& line) {
+      const std::wstring text = TextOf(line);
       return text.size() == 1 && BeginsWithBox(text);
-    });
-    const auto isChoice = [&](zqTextLine* box) {
-      return std::ranges::any_of(
-          boxes, [&](zqTextLine* other) { return AreInCell(*box, *other) || AreInCell(*other, *box); });
     };
     std::vector<zqTextLine*> choices;
-    std::ranges::copy_if(boxes, std::back_inserter(choices), isChoice);
+    std::ranges::copy_if(m_lines, std::back_inserter(choices), [&](zqTextLine* box) {
+      return isBox(*box) && std::ranges::any_of(LinesAt(HeightsOf(*box)), [&](zqTextLine* other) {
+               return isBox(*other) && (AreInCell(*box, *other) || AreInCell(*other, *box));
+             });
+    });
     for (zqTextLine* box : choices) {
       zqTextLine* const words = Behind(*box);
       if (words == nullptr || words->m_serial > box->m_serial || !HasLetter(TextOf(*words)) ||
           2 * (words->Start() - box->End()) > EmOfLine(*box))
         continue;
-      std::erase(m_lines, words);
-      if (!Join(*box, *words)) return false;
+      if (!JoinTo(*box, *words)) return false;
     }
     return true;
   }
 
   void FindAnswers() {
     std::ranges::copy_if(m_lines, std::back_inserter(m_answers),
-                         [](zqTextLine* line) { return IsAnswer(TextOf(*line)); });
+                         [](zqTextLine* line) { return line != nullptr && IsAnswer(TextOf(*line)); });
   }
 
   /// Joins answers with only some blanks between them. In columns their gaps differ from row to row.
@@ -116,10 +125,9 @@ class Answers {
     for (zqTextLine* answer : close) {
       zqTextLine* const before = Before(*answer);
       if (before == nullptr) continue;  // it is painted twice
-      std::erase(m_lines, answer);
-      std::erase(m_answers, answer);
-      if (!Join(*before, *answer)) return false;
+      if (!JoinTo(*before, *answer)) return false;
     }
+    ForgetJoined();
     return true;
   }
 
@@ -161,14 +169,13 @@ class Answers {
   /// Joins answers in columns to those before them in the rows that go on below a question's.
   bool JoinColumns() {
     std::ranges::stable_sort(m_answers, {}, [](zqTextLine* line) { return line->m_visRect.top; });
-    for (zqTextLine*& answer : m_answers) {
+    for (zqTextLine* answer : m_answers) {
       zqTextLine* const before = Before(*answer);
       if (before == nullptr || !GoesOnWithRow(*before) || !IsNextColumn(*before, *answer)) continue;
       m_joined.push_back(before->m_visRect);
-      std::erase(m_lines, answer);
-      if (!Join(*before, *std::exchange(answer, nullptr))) return false;
+      if (!JoinTo(*before, *answer)) return false;
     }
-    std::erase(m_answers, nullptr);
+    ForgetJoined();
     return true;
   }
 
@@ -176,16 +183,43 @@ class Answers {
   static int32_t EmOfLine(zqTextLine& line) { return EmOf(*zqRunsOf(line).back()); }
   static std::wstring TextOf(const zqTextLine& line) { return std::wstring(View(Trimmed(WideTextOf(line)))); }
 
+  /// Where others stand in one row with a line, as a stretch of the height.
+  static zqRect HeightsOf(zqTextLine& line) {
+    const int32_t base = static_cast<int32_t>(line.BaseLine(true)), reach = EmOfLine(line) / 4 + 1;
+    return {base - reach, base + reach, 0, 0};
+  }
+  void Enter(zqTextLine& line) {
+    const int32_t number = m_numbers[&line];
+    m_heights.Add(number, {line.m_visRect.top, line.m_visRect.bottom, 0, 0});
+    m_heights.Add(number, HeightsOf(line));
+  }
+  /// The lines at these heights, from the left on.
+  std::vector<zqTextLine*> LinesAt(const zqRect& heights) const {
+    std::vector<zqTextLine*> found;
+    for (const int32_t number : m_heights.Near(heights))
+      if (zqTextLine* const line = m_lines[static_cast<size_t>(number)]) found.push_back(line);
+    return found;
+  }
+
+  bool JoinTo(zqTextLine& line, zqTextLine& next) {
+    m_lines[static_cast<size_t>(m_numbers.extract(&next).mapped())] = nullptr;
+    if (!Join(line, next)) return false;
+    Enter(line);
+    return true;
+  }
+  void ForgetJoined() {
+    std::erase_if(m_answers, [&](zqTextLine* answer) { return !m_numbers.contains(answer); });
+  }
+
   template <class Test>
   bool JoinIf(Test isWanted) {
-    for (zqTextLine*& answer : m_answers) {
+    for (zqTextLine* answer : m_answers) {
       zqTextLine* const question = QuestionOf(*answer);
       if (question == nullptr || !isWanted(*question, *answer)) continue;
       m_joined.push_back(answer->m_visRect);
-      std::erase(m_lines, answer);
-      if (!Join(*question, *std::exchange(answer, nullptr))) return false;
+      if (!JoinTo(*question, *answer)) return false;
     }
-    std::erase(m_answers, nullptr);
+    ForgetJoined();
     return true;
   }
 
@@ -201,16 +235,16 @@ class Answers {
   /// What stands before a line in its row, in the same cell; null for nothing.
   zqTextLine* Before(zqTextLine& line) const {
     zqTextLine* before = nullptr;
-    for (zqTextLine* other : m_lines)
+    for (zqTextLine* other : LinesAt(HeightsOf(line)))
       if (AreInRow(*other, line) && (before == nullptr || other->End() > before->End())) before = other;
     return before != nullptr && m_edges.StandBetween(before->m_visRect, line.m_visRect) ? nullptr : before;
   }
 
   zqTextLine* Behind(zqTextLine& line) const {
-    const auto behind =
-        std::ranges::find_if(m_lines, [&](zqTextLine* next) { return AreInRow(line, *next); });
-    return behind == m_lines.end() || m_edges.StandBetween(line.m_visRect, (*behind)->m_visRect) ? nullptr
-                                                                                                 : *behind;
+    const std::vector<zqTextLine*> row = LinesAt(HeightsOf(line));
+    const auto behind = std::ranges::find_if(row, [&](zqTextLine* next) { return AreInRow(line, *next); });
+    return behind == row.end() || m_edges.StandBetween(line.m_visRect, (*behind)->m_visRect) ? nullptr
+                                                                                             : *behind;
   }
 
   /// The words before an answer in its row; null where there are none, or another box.
@@ -228,7 +262,7 @@ class Answers {
     const int32_t em = EmOfLine(answer);
     const zqSegm rows = Inflated(answer.m_visRect, 0, kAround * em).YProj();
     return answer.Start() - line.End() <= kReach * em &&
-           std::ranges::none_of(m_lines, [&](zqTextLine* other) {
+           std::ranges::none_of(LinesAt({rows.start, rows.end, 0, 0}), [&](zqTextLine* other) {
              return other->Start() > line.End() && other->Start() < answer.Start() + em &&
                     rows.IsValInside(other->m_visRect.Center().y) && !BeginsWithBox(TextOf(*other));
            });
@@ -247,7 +281,8 @@ class Answers {
   bool GoesOnBelow(zqTextLine& question) const {
     const int32_t start = question.Start(), em = EmOfLine(question);
     const float baseline = question.BaseLine(true);
-    return std::ranges::any_of(m_lines, [&](zqTextLine* line) {
+    const auto top = static_cast<int32_t>(baseline);
+    return std::ranges::any_of(LinesAt({top, top + 2 * em + 1, 0, 0}), [&](zqTextLine* line) {
       const float below = line->BaseLine(true) - baseline;
       return below > 0 && below < 2 * static_cast<float>(em) && std::abs(line->Start() - start) < em &&
              GoesOnWithSmallLetter(TextOf(question), TextOf(*line));
@@ -255,7 +290,10 @@ class Answers {
   }
 
   const Edges& m_edges;
-  std::vector<zqTextLine*> m_lines, m_answers;
+  std::vector<zqTextLine*> m_lines;  ///< from the left on; null where one was joined to another
+  std::unordered_map<const zqTextLine*, int32_t> m_numbers;  ///< their places in this list
+  zqRectIndex m_heights;
+  std::vector<zqTextLine*> m_answers;
   std::vector<zqRect> m_joined;  ///< where answers stood that were joined
 };
 
