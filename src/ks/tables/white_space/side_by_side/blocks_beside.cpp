@@ -12,13 +12,30 @@
 #include "ks/tables/white_space/side_by_side/text_at_side.h"
 #include "ks/tables/white_space/side_by_side/written_in_turn.h"
 #include "ks/tables/white_space/verdict.h"
+#include "ks/text/lines/hanging_number.h"
 
 namespace wst {
 namespace {
 
+/// The columns of a band. Numbers that count its texts from the first to the last, as those of steps do, have
+/// none of their own.
+OneDSet ColumnsOf(const Band& band, int32_t columnGap) {
+  const OneDSet columns = CombineSegments(band.cells, columnGap);
+  const std::vector<Block> blocks = BlocksIn({&band, 1}, columns);
+  OneDSet counted;
+  int32_t before = 0;
+  for (size_t i = 0; i + 1 < blocks.size(); i += 2) {
+    const auto number = blocks[i].lines.size() == 1 ? zqHangingNumberOf(*blocks[i].lines[0]) : std::nullopt;
+    if (!number || !number->alone || (i > 0 && number->value != before + 1)) return columns;
+    before = number->value;
+    counted += zqSegm(blocks[i].place.left, blocks[i + 1].place.right);
+  }
+  return blocks.size() > 2 && blocks.size() % 2 == 0 ? counted : columns;
+}
+
 /// The texts of a band that stand beside each other. Each has the room beside it, as high as the band is.
 std::vector<Block> BlocksOf(const Band& band, int32_t columnGap) {
-  const OneDSet columns = CombineSegments(band.cells, columnGap);
+  const OneDSet columns = ColumnsOf(band, columnGap);
   std::vector<Block> blocks = BlocksIn({&band, 1}, columns);
   for (int32_t i = 0; i < std::ssize(blocks); ++i)
     blocks[i].place = RectOver(band.place.YProj(), columns.GetSegm(i));
