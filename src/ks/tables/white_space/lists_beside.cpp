@@ -8,13 +8,12 @@
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
+#include "ks/tables/white_space/segments.h"
 #include "model/region.h"
 #include "model/text_line.h"
 
 namespace wst {
 namespace {
-
-using Texts = std::vector<const zqWSTText*>;
 
 struct SideList {
   zqRect heading;  ///< empty when there is none
@@ -23,71 +22,28 @@ struct SideList {
   zqSegm Width() const { return Enclosing(heading, body).XProj(); }
 };
 
-OneDSet ColumnsOf(std::span<const zqWSTLine> rows) {
-  OneDSet columns;
-  for (const zqWSTLine& row : rows)
-    for (const zqWSTText& text : row.lines) columns += text.rect.XProj();
-  return columns;
-}
+/// What stands in the columns below one of several titles.
+struct TitledRows {
+  zqRect title, body;
+  int32_t second = INT32_MAX;    ///< where its second column begins
+  size_t columns = 0, last = 0;  ///< the last row with several cells
+  ptrdiff_t rows = 0, withCells = 0, priced = 0;
 
-/// What stands in a column of the page, row by row and from left to right.
-std::vector<Texts> RowsIn(std::span<const zqWSTLine> rows, const zqSegm& column) {
-  std::vector<Texts> found;
-  for (const zqWSTLine& row : rows) {
-    Texts texts;
-    for (const zqWSTText& text : row.lines)
-      if (InColumn(text.rect, column)) texts.push_back(&text);
-    std::ranges::sort(texts, {}, [](const zqWSTText* text) { return text->rect.left; });
-    if (!texts.empty()) found.push_back(std::move(texts));
+  void Add(std::span<const zqWSTText* const> row, size_t at) {
+    const auto isValue = [](const zqWSTText& text) { return KindOf(text.text, false) != zqTextKind::kWords; };
+    for (const zqWSTText* text : row) Grow(body, text->rect);
+    ++rows;
+    if (row.size() < 2) return;
+    columns = std::max(columns, row.size());
+    last = at;
+    ++withCells;
+    second = std::min(second, row[1]->rect.left);
+    priced += !isValue(*row.front()) && isValue(*row.back());
   }
-  return found;
-}
-
-bool IsPrice(const zqWSTText& text) { return KindOf(text.text, false) != zqTextKind::kWords; }
-
-/// A dish may have a line of description, too.
-template <class Test>
-bool AreTrueOfHalf(const std::vector<Texts>& rows, Test test) {
-  return 2 * std::ranges::count_if(rows, test) >= std::ssize(rows);
-}
-bool EndsWithPrices(const std::vector<Texts>& rows) {
-  return AreTrueOfHalf(rows, [](const Texts& row) { return IsPrice(*row.back()); });
-}
-bool BeginsWithNames(const std::vector<Texts>& rows) {
-  return AreTrueOfHalf(rows, [](const Texts& row) { return !IsPrice(*row.front()); });
-}
-
-/// The columns of the page between which names follow prices.
-std::vector<zqSegm> FindListColumns(std::span<const zqWSTLine> rows) {
-  std::vector<zqSegm> lists;
-  bool ended = true;
-  for (const zqSegm& column : ColumnsOf(rows)) {
-    const std::vector<Texts> inside = RowsIn(rows, column);
-    if (ended && BeginsWithNames(inside))
-      lists.push_back(column);
-    else if (!lists.empty())
-      lists.back().end = column.end;
-    else
-      return {};
-    ended = EndsWithPrices(inside);
-  }
-  return lists;
-}
-
-/// Whether the list has names with prices, and the heading stands over the names. Where one stands over the
-/// prices, the rows are those of a table.
-bool IsPricedList(std::span<const zqWSTLine> rows, const zqSegm& column, const zqRect& heading) {
-  const std::vector<Texts> inside = RowsIn(rows, column);
-  int32_t firstPrice = column.end;
-  int64_t pairs = 0;
-  for (const Texts& row : inside) {
-    if (row.size() < 2 || IsPrice(*row.front()) || !IsPrice(*row.back())) continue;
-    firstPrice = std::min(firstPrice, row.back()->rect.left);
-    ++pairs;
-  }
-  return pairs >= 2 && 2 * pairs >= std::ssize(inside) && heading.left < firstPrice &&
-         Overlap(heading.XProj(), column);
-}
+  /// A dish may have a line of description, too. A title over the second column is the head of that.
+  bool IsList() const { return withCells >= 2 && 2 * withCells >= rows && title.left < second; }
+  bool HasPrices() const { return 2 * priced >= rows; }
+};
 
 /// A text of a row, with the sign or number that makes it an item.
 struct Piece {
@@ -300,24 +256,50 @@ std::vector<ListedRows> ListedRowsOf(const zqLineMatrix& matrix, const std::vect
   return all;
 }
 
-/// The lists of a menu.
-std::vector<SideList> PricedListsIn(zqLineMatrix& matrix) {
-  if (matrix.size() < 3 || matrix.front().lines.size() < 2) return {};
-  std::vector<zqWSTText>& headings = matrix.front().lines;
-  std::ranges::sort(headings, {}, [](const zqWSTText& text) { return text.rect.left; });
-  const std::span<const zqWSTLine> rows(matrix.begin() + 1, matrix.end());
-  const std::vector<zqSegm> columns = FindListColumns(rows);
-  if (columns.size() != headings.size()) return {};
-
-  std::vector<SideList> lists;
-  for (size_t i = 0; i < columns.size(); ++i) {
-    if (IsPrice(headings[i]) || !IsPricedList(rows, columns[i], headings[i].rect)) return {};
-    SideList& list = lists.emplace_back(SideList{headings[i].rect, {}});
-    for (const Texts& row : RowsIn(rows, columns[i]))
-      for (const zqWSTText* text : row) Grow(list.body, text->rect);
-    if (i > 0 && lists[i - 1].Width().end >= list.Width().start) return {};
+/// Lists of several columns, each under a title of its own: those of a menu, or others that do not end in one
+/// row. The columns of a table may have such names as well, but then its rows go on in all of them.
+std::vector<SideList> ListsUnder(const zqWSTLine& titles, std::span<const zqWSTLine> rows) {
+  if (titles.lines.size() < 2) return {};
+  std::vector<TitledRows> lists;
+  for (const zqWSTText* title : InReadingOrder(titles)) lists.emplace_back().title = title->rect;
+  OneDSet columns;
+  for (const zqWSTLine& row : rows) columns += GetLineSegs(row);
+  const auto listOf = [&](const zqWSTText& text) {
+    zqSegm column;
+    columns.GetParentSegm(Middle(text.rect.XProj()), &column);
+    return std::ranges::count_if(lists, [&](const TitledRows& list) { return list.title.left < column.end; });
+  };
+  for (size_t row = 0; row < rows.size(); ++row) {
+    std::vector<std::vector<const zqWSTText*>> texts(lists.size() + 1);
+    for (const zqWSTText* text : InReadingOrder(rows[row])) texts[listOf(*text)].push_back(text);
+    if (!texts[0].empty()) return {};
+    for (size_t i = 0; i < lists.size(); ++i)
+      if (!texts[i + 1].empty()) lists[i].Add(texts[i + 1], row);
   }
-  return lists;
+  const auto isShorter = [](const TitledRows& a, const TitledRows& b) {
+    return a.last != b.last && a.columns == b.columns;
+  };
+  if (!std::ranges::all_of(lists, &TitledRows::IsList) ||
+      (!std::ranges::all_of(lists, &TitledRows::HasPrices) &&
+       std::ranges::adjacent_find(lists, isShorter) == lists.end()))
+    return {};
+  std::vector<SideList> found;
+  for (const TitledRows& list : lists) {
+    found.push_back({list.title, list.body});
+    if (found.size() > 1 && found[found.size() - 2].Width().end >= found.back().Width().start) return {};
+  }
+  return found;
+}
+
+/// Such lists in a text, and how many rows stand before their titles. Below other text, titles are known by
+/// their letters.
+std::pair<std::vector<SideList>, size_t> TitledListsIn(const zqLineMatrix& matrix) {
+  for (size_t row = 0; row + 2 < matrix.size(); ++row) {
+    if (row > 0 && LookAlike(FirstOf(matrix[row]), FirstOf(matrix[row + 1]))) continue;
+    std::vector<SideList> lists = ListsUnder(matrix[row], std::span(matrix).subspan(row + 1));
+    if (!lists.empty()) return {std::move(lists), row};
+  }
+  return {};
 }
 
 struct Part {
@@ -347,10 +329,12 @@ std::vector<Part> PartsOf(zqLineMatrix& matrix, const std::vector<zqCSO*>& figur
     AddParts(rows.lists, true, parts);
     done = rows.end;
   }
-  if (parts.empty())
-    AddParts(PricedListsIn(matrix), false, parts);
-  else
+  if (!parts.empty()) {
     addTextUpTo(matrix.size());
+  } else if (const auto [lists, titles] = TitledListsIn(matrix); !lists.empty()) {
+    addTextUpTo(titles);
+    AddParts(lists, false, parts);
+  }
   return parts;
 }
 
@@ -369,7 +353,7 @@ bool AreListsSideBySide(std::span<zqCSO* const> regions) {
   zqLineMatrix matrix = CollectTextLines(lines);
   const std::vector<ListedRows> listed = ListedRowsOf(matrix, figures);
   return (listed.size() == 1 && listed[0].first == 0 && listed[0].end == matrix.size()) ||
-         !PricedListsIn(matrix).empty();
+         !TitledListsIn(matrix).first.empty();
 }
 
 void SeparateListsSideBySide(zqWSTPage& page) {
