@@ -28,6 +28,12 @@ inline int32_t Apart(int32_t a, int32_t b) { return std::abs(a - b); }
 using segm::Length;
 using segm::Middle;  // where the separator of a gap stands
 
+/// Whether two cells begin at one place, end there, or share their middle.
+inline bool AreSetAlike(const zqSegm& a, const zqSegm& b, int32_t tolerance) {
+  return Apart(a.start, b.start) <= tolerance || Apart(a.end, b.end) <= tolerance ||
+         Apart(Middle(a), Middle(b)) <= tolerance;
+}
+
 /// Touching is no overlap, and an empty rectangle overlaps nothing.
 inline bool Overlap(const zqSegm& a, const zqSegm& b) {
   return std::max(a.start, b.start) < std::min(a.end, b.end);

@@ -33,9 +33,7 @@ bool BeSameVAlignment(const OneDSet& a, const OneDSet& b) {
 }
 
 bool ShareEdgeOrMiddle(const OneDSet& a, const OneDSet& b, int32_t tolerance) {
-  return AllPartners(a, b, [&](const zqSegm& p, const zqSegm& q) {
-    return ShareEdge(p, q, tolerance) || Apart(Middle(p), Middle(q)) <= tolerance;
-  });
+  return AllPartners(a, b, [&](const zqSegm& p, const zqSegm& q) { return AreSetAlike(p, q, tolerance); });
 }
 
 bool BeOverlappedSegs(const OneDSet& a, const OneDSet& b) {

@@ -65,6 +65,12 @@ std::vector<zqTextLine*> UprightLines(zqCSO& root) {
   return lines;
 }
 
+std::vector<zqTextLine*> UprightLines(std::span<zqCSO* const> roots) {
+  std::vector<zqTextLine*> lines;
+  for (zqCSO* root : roots) std::ranges::copy(UprightLines(*root), std::back_inserter(lines));
+  return lines;
+}
+
 zqWSTText::zqWSTText(zqTextLine& line)
     : line(&line), rect(PlaceOf(line)), record(line.Record()), text(View(record->text)) {}
 
@@ -103,6 +109,12 @@ std::vector<const zqWSTText*> FromLeftToRight(const zqWSTLine& row) {
   for (const zqWSTText& text : row.lines) texts.push_back(&text);
   std::ranges::stable_sort(texts, {}, [](const zqWSTText* text) { return text->rect.left; });
   return texts;
+}
+
+const zqWSTText* TextIn(const zqWSTLine& row, const zqSegm& column) {
+  const auto text =
+      std::ranges::find_if(row.lines, [&](const zqWSTText& own) { return InColumn(own.rect, column); });
+  return text != row.lines.end() ? &*text : nullptr;
 }
 
 std::vector<zqTextKind> KindsOf(const zqWSTLine& row) {

@@ -48,6 +48,9 @@ std::vector<const zqWSTText*> FromLeftToRight(const zqWSTLine& row);
 std::vector<zqTextKind> KindsOf(const zqWSTLine& row);
 inline const zqWSTText& FirstOf(const zqWSTLine& row) { return *InReadingOrder(row).front(); }
 
+/// The first text of a row that stands in a column; null without one.
+const zqWSTText* TextIn(const zqWSTLine& row, const zqSegm& column);
+
 using zqLineMatrix = std::vector<zqWSTLine>;
 inline int32_t RowCount(const zqLineMatrix& matrix) { return static_cast<int32_t>(matrix.size()); }
 
@@ -67,6 +70,7 @@ class zqRowFinder {
 
 /// The upright text lines below an object, in the tree's order.
 std::vector<zqTextLine*> UprightLines(zqCSO& root);
+std::vector<zqTextLine*> UprightLines(std::span<zqCSO* const> roots);
 
 /// Puts the lines into rows, and the rows from the top down.
 zqLineMatrix CollectTextLines(std::span<zqTextLine* const> lines);

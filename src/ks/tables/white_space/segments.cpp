@@ -237,6 +237,16 @@ std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineH
   return zqSegm(matrix[rows.first].bounds.top - kEdge, matrix[rows.last].bounds.bottom + kEdge);
 }
 
+zqTextBlock BlockOf(std::span<const zqWSTLine> rows) {
+  zqTextBlock block{{rows.begin(), rows.end()}, {}, {}, kUnmeasured};
+  block.xHist = MapHistFromLineArray(block.matrix);
+  for (const zqWSTLine& row : rows) {
+    block.ySegs += row.bounds.YProj();
+    for (const zqWSTText& text : row.lines) NoteLineHeight(block.minLineHeight, text.rect.Height());
+  }
+  return block;
+}
+
 zqHistogram MapHistFromLineArray(const zqLineMatrix& matrix) {
   zqHistogram hist;
   for (const OneDSet& cells : CellsOfRows(matrix)) hist += cells;
@@ -354,9 +364,7 @@ void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns) {
     return;
   }
   const auto isIn = [](const zqSegm& column) {
-    return [column](const zqWSTLine& row) {
-      return std::ranges::any_of(row.lines, [&](const zqWSTText& text) { return InColumn(text.rect, column); });
-    };
+    return [column](const zqWSTLine& row) { return TextIn(row, column) != nullptr; };
   };
   const zqWSTLine& head = matrix.front();
   const std::span rows = std::span(matrix).subspan(1);

@@ -40,6 +40,8 @@ bool IsLargerThan(const zqWSTText& text, const zqWSTLine& row);
 /// sentence. Who has judged the gaps already need not mind them.
 std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight, bool mindGaps = true);
 
+/// Some rows as a text of their own.
+zqTextBlock BlockOf(std::span<const zqWSTLine> rows);
 /// How many rows have a cell over each x.
 zqHistogram MapHistFromLineArray(const zqLineMatrix& matrix);
 /// How many lines stand over each x, from a row on; the text after a label reaches back to it.

@@ -19,11 +19,9 @@ std::vector<Written> InWrittenOrder(const zqLineMatrix& matrix) {
   return texts;
 }
 
-/// Whether both begin, end or have their middle at one place.
 bool ShareColumn(const zqWSTText& a, const zqWSTText& b) {
   constexpr int32_t kSamePlace = 4;  // units
-  return Apart(a.rect.left, b.rect.left) <= kSamePlace || Apart(a.rect.right, b.rect.right) <= kSamePlace ||
-         Apart(Middle(a.rect.XProj()), Middle(b.rect.XProj())) <= kSamePlace;
+  return AreSetAlike(a.rect.XProj(), b.rect.XProj(), kSamePlace);
 }
 
 /// Cells of a sheet that were written after its rows.

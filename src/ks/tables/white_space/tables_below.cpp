@@ -9,11 +9,7 @@ namespace {
 
 using Rows = std::span<const zqWSTLine>;
 
-bool AreSetAlike(const zqSegm& a, const zqSegm& b) {
-  constexpr int32_t kSame = 8;  // units
-  return Apart(a.start, b.start) <= kSame || Apart(a.end, b.end) <= kSame ||
-         Apart(Middle(a), Middle(b)) <= kSame;
-}
+constexpr int32_t kSamePlace = 8;  // units
 
 std::vector<zqSegm> CellsOf(Rows rows) {
   std::vector<zqSegm> cells;
@@ -46,8 +42,8 @@ bool HasOwnColumn(Rows rows, Rows others) {
   OneDSet columns;
   for (const zqSegm& cell : cells) columns += cell;
   const auto isCommon = [&](const zqSegm& cell) {
-    const auto like =
-        std::ranges::count_if(otherCells, [&](const zqSegm& other) { return AreSetAlike(cell, other); });
+    const auto like = std::ranges::count_if(
+        otherCells, [&](const zqSegm& other) { return AreSetAlike(cell, other, kSamePlace); });
     return kCommon * like >= std::ranges::count_if(others, HasCells);
   };
   for (int32_t i = 1; i < columns.Count(); ++i) {

@@ -122,10 +122,8 @@ bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
   int32_t across = 0, alone = 0, since = 0;  // texts that begin in the first column, between rows across
   const zqWSTText* above = nullptr;
   for (const zqWSTLine& row : matrix) {
-    const auto filled = std::ranges::count_if(columns, [&](const zqSegm& column) {
-      return std::ranges::any_of(row.lines,
-                                 [&](const zqWSTText& line) { return InColumn(line.rect, column); });
-    });
+    const auto filled =
+        std::ranges::count_if(columns, [&](const zqSegm& column) { return TextIn(row, column) != nullptr; });
     const zqWSTText& first = FirstOf(row);
     if (filled > 1) {
       if (across++ > 0) alone += since;
@@ -144,10 +142,6 @@ bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
 /// few lines, such as those of an address, make no column.
 bool StandBelowEachOther(const zqLineMatrix& matrix, const OneDSet& columns) {
   constexpr int32_t kSamePlace = 10;  // units
-  const auto fits = [](const zqSegm& a, const zqSegm& b) {
-    return Apart(a.start, b.start) <= kSamePlace || Apart(a.end, b.end) <= kSamePlace ||
-           Apart(Middle(a), Middle(b)) <= kSamePlace;
-  };
   int32_t compared = 0;
   for (int32_t i = 1; i < columns.Count(); ++i) {
     std::vector<zqSegm> cells;
@@ -156,7 +150,8 @@ bool StandBelowEachOther(const zqLineMatrix& matrix, const OneDSet& columns) {
       for (const zqWSTText& text : row.lines)
         if (InColumn(text.rect, columns.GetSegm(i))) cell += text.rect.XProj();
       if (cell.Count() == 0) continue;
-      if (std::ranges::any_of(cells, [&](const zqSegm& above) { return fits(above, Extent(cell)); }))
+      if (std::ranges::any_of(
+              cells, [&](const zqSegm& above) { return AreSetAlike(above, Extent(cell), kSamePlace); }))
         return true;
       cells.push_back(Extent(cell));
     }
@@ -622,9 +617,8 @@ bool HasSparseColumn(const zqLineMatrix& matrix, const zqSegm& column, int32_t g
   int32_t skips = 0;
   const zqRect* above = nullptr;
   for (const zqWSTLine& row : matrix) {
-    const auto line =
-        std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
-    if (line == row.lines.end()) continue;
+    const zqWSTText* const line = TextIn(row, column);
+    if (!line) continue;
     if (above && line->rect.top - above->bottom > gapLimit) ++skips;
     above = &line->rect;
   }

@@ -89,9 +89,8 @@ bool WordsAreSorted(const zqLineMatrix& matrix, const OneDSet& columns) {
   for (const zqSegm& column : columns) {
     int32_t numbered = 0;
     for (const zqWSTLine& row : matrix) {
-      const auto line =
-          std::ranges::find_if(row.lines, [&](const zqWSTText& l) { return InColumn(l.rect, column); });
-      if (line == row.lines.end()) continue;
+      const zqWSTText* const line = TextIn(row, column);
+      if (!line) continue;
       std::string word(GetTheFirstWord(line->text));
       if (!word.empty() && KindOf(word, false) != zqTextKind::kValue) {
         word = LowerCase(word);

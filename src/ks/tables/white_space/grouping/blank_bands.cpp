@@ -264,10 +264,7 @@ Bands RunFrom(Bands bands, const zqRect& page) {
 /// column, and values begin in the lower ones.
 bool HoldsRows(const zqLineMatrix& lines, const OneDSet& columns) {
   const auto isFull = [&](const zqWSTLine& line) {
-    return std::ranges::all_of(columns, [&](const zqSegm& column) {
-      return std::ranges::any_of(line.lines,
-                                 [&](const zqWSTText& text) { return InColumn(text.rect, column); });
-    });
+    return std::ranges::all_of(columns, [&](const zqSegm& column) { return TextIn(line, column); });
   };
   const auto hasValue = [](const zqWSTLine& line) {
     return std::ranges::any_of(
@@ -372,9 +369,7 @@ std::vector<std::vector<zqCSO*>> GroupsOfRegions(zqWSTPage& page) {
 
 bool MakeOneTable(zqWSTPage& page, std::vector<RowsFound>& rowsAlone) {
   for (const std::vector<zqCSO*>& group : GroupsOfRegions(page)) {
-    Lines lines;
-    for (zqCSO* region : group) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
-    const auto found = FindRowsIn(std::move(lines), page.pageRect);
+    const auto found = FindRowsIn(UprightLines(group), page.pageRect);
     if (!found || HasDrawings(page, found->table.place)) continue;
     MakeTableOf(page, group, found->table);
     AddWSTableData(page, found->table.place, found->table.columns);

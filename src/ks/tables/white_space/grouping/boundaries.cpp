@@ -208,21 +208,16 @@ bool IsNumberWithUnit(std::string_view text) {
 /// written to its end: where a text beside it came between, the lower line is another row.
 struct WrittenInRows {
   WrittenInRows(const zqWSTLine& above, const zqWSTLine& below, const OneDSet& columns) {
-    const auto textIn = [](const zqWSTLine& line, const zqSegm& column) -> zqTextLine* {
-      const auto text =
-          std::ranges::find_if(line.lines, [&](const zqWSTText& own) { return InColumn(own.rect, column); });
-      return text != line.lines.end() ? text->line : nullptr;
-    };
     uint32_t last = 0;
     for (const zqWSTText& upper : above.lines) last = std::max(last, upper.line->m_serial);
     for (const zqWSTText& lower : below.lines)
       if (lower.line->m_serial < last) return;
     for (const zqSegm& column : columns) {
-      zqTextLine *const upper = textIn(above, column), *const lower = textIn(below, column);
+      const zqWSTText *const upper = TextIn(above, column), *const lower = TextIn(below, column);
       if (!upper || !lower) continue;
       ++texts;
-      left += upper->m_serial < last;
-      mayGoOn |= MayGoOn(*upper, *lower);
+      left += upper->line->m_serial < last;
+      mayGoOn |= MayGoOn(*upper->line, *lower->line);
     }
   }
   /// Some programs write line by line, but seldom do three cells go on at once.

@@ -151,9 +151,7 @@ void MakeTablesOfNamedValues(zqWSTPage& page) {
   for (int32_t last = -1;;) {
     std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
     std::erase_if(regions, [](zqCSO* region) { return !FormFields(*region).empty(); });
-    Lines lines;
-    for (zqCSO* region : regions) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
-    const zqLineMatrix matrix = CollectTextLines(lines);
+    const zqLineMatrix matrix = CollectTextLines(UprightLines(regions));
     const std::optional<RowsFound> found = NamedValues(matrix).FindTable();
     if (!found || found->place.top <= last) return;
     last = found->place.top;

@@ -10,12 +10,10 @@
 namespace wst {
 namespace {
 
-/// Whether both begin at one place, or end there, or share their middle.
 bool StandsAt(const zqWSTText& text, const zqWSTText& other) {
   constexpr int32_t kSamePlace = 6;  // units
   const zqSegm a = text.rect.XProj(), b = other.rect.XProj();
-  return Overlap(a, b) &&
-         std::min({Apart(a.start, b.start), Apart(a.end, b.end), Apart(Middle(a), Middle(b))}) <= kSamePlace;
+  return Overlap(a, b) && AreSetAlike(a, b, kSamePlace);
 }
 
 /// Names side by side with their values below, from a row on. A long name or value has more lines than the
@@ -61,16 +59,9 @@ class NamesAbove {
   }
 
   zqInnerTable Table() const {
-    zqInnerTable table;
-    for (size_t row = m_first; row < m_end; ++row) {
-      table.text.matrix.push_back(m_matrix[row]);
-      table.text.ySegs += m_matrix[row].bounds.YProj();
-      table.columns += GetLineSegs(m_matrix[row]);
-      for (const zqWSTText& text : m_matrix[row].lines)
-        NoteLineHeight(table.text.minLineHeight, text.rect.Height());
-    }
-    table.rowsAreKnown = true;
-    return table;
+    zqTextBlock text = BlockOf(std::span(m_matrix).subspan(m_first, m_end - m_first));
+    const OneDSet columns = Covered(text.xHist);
+    return {std::move(text), columns, true};
   }
 
  private:

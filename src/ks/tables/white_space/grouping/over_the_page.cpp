@@ -73,9 +73,7 @@ class RowsInColumnsOf {
       const zqRect& cell = cells[static_cast<size_t>(i)];
       const zqSegm column = m_columns.GetSegm(i);
       if (!cell.IsValid()) continue;
-      if (Apart(column.start, cell.left) > kSameEdge && Apart(column.end, cell.right) > kSameEdge &&
-          Apart(Middle(column), Middle(cell.XProj())) > kSameEdge)
-        return 0;
+      if (!AreSetAlike(column, cell.XProj(), kSameEdge)) return 0;
       ++count;
     }
     return count;
@@ -137,9 +135,7 @@ void GoOnWithTableBefore(zqWSTPage& page) {
   for (zqCSO* table : page.objects.Blocks(zqTypeTable))
     if (GoesOn(page, *table, columns)) static_cast<zqTable*>(table)->m_goesOn = true;
   const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
-  Lines lines;
-  for (zqCSO* region : regions) std::ranges::copy(UprightLines(*region), std::back_inserter(lines));
-  const zqLineMatrix matrix = CollectTextLines(lines);
+  const zqLineMatrix matrix = CollectTextLines(UprightLines(regions));
   auto row = std::ranges::find_if(matrix, [&](const zqWSTLine& line) {
     return columns.BeginsRow(line) || columns.GoesOnWithLastRow(line);
   });

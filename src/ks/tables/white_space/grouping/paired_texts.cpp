@@ -61,13 +61,8 @@ class Pairs {
     if (m_pairs < (known ? kFewestKnown : kFewest) || m_end <= m_first || IsPartOfMore() ||
         !AreTermsWithTexts(known))
       return std::nullopt;
-    zqInnerTable table;
-    for (size_t row = m_first; row < m_end; ++row) {
-      table.text.matrix.push_back(m_matrix[row]);
-      for (const zqWSTText& text : m_matrix[row].lines)
-        NoteLineHeight(table.text.minLineHeight, text.rect.Height());
-    }
-    table.text.ySegs += zqSegm(m_matrix[m_first].bounds.top, m_matrix[m_end - 1].bounds.bottom);
+    zqInnerTable table{BlockOf(std::span(m_matrix).subspan(m_first, m_end - m_first)), {}};
+    table.text.ySegs += Extent(table.text.ySegs);
     if (m_first > 0) table.text.ySegs -= GapAbove(m_first);
     if (m_end < m_matrix.size()) table.text.ySegs -= GapAbove(m_end);
     for (size_t row = m_first + 1; row < m_end; ++row)

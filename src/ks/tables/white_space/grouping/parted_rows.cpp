@@ -570,9 +570,7 @@ class PartedRows {
   bool IsTitleAbove(const Row& row, const OneDSet& heads) const {
     const zqSegm text = row.text.place.XProj();
     return CellsOf(row) < 2 && std::ranges::none_of(heads, [&](const zqSegm& head) {
-             return Apart(head.start, text.start) <= zqSameTintEdge ||
-                    Apart(head.end, text.end) <= zqSameTintEdge ||
-                    Apart(Middle(head), Middle(text)) <= zqSameTintEdge;
+             return AreSetAlike(head, text, zqSameTintEdge);
            });
   }
   /// Where every column has its head, the others head columns that nothing was entered in. Answers whether it
@@ -625,8 +623,7 @@ void MakeTablesOfPartedRows(zqWSTPage& page) {
     if (around.lines.empty()) {
       regions = page.objects.Blocks(zqTypeRegion);
       std::erase_if(regions, [](zqCSO* region) { return !FormFields(*region).empty(); });
-      for (zqCSO* region : regions)
-        std::ranges::copy(UprightLines(*region), std::back_inserter(around.lines));
+      around.lines = UprightLines(regions);
       std::ranges::stable_sort(around.lines, {}, [](zqTextLine* line) { return PlaceOf(*line).top; });
       for (Row& row : drawn) row.text = TextIn(around.lines, row.drawn);
     }

@@ -49,17 +49,6 @@ bool HaveOwnNames(std::span<const zqWSTLine> rows) {
   return head != nullptr && GetLineSegs(*head).Count() >= kFewestNames && NamesColumnsOf(*head, rows);
 }
 
-zqTextBlock BlockOf(const zqLineMatrix& rows) {
-  zqTextBlock block{rows, MapHistFromLineArray(rows), {}, kUnmeasured};
-  for (const zqWSTLine& row : rows) {
-    for (const zqWSTText& text : row.lines) {
-      block.ySegs += text.rect.YProj();
-      NoteLineHeight(block.minLineHeight, text.rect.Height());
-    }
-  }
-  return block;
-}
-
 /// The rows that may be a table, without the text above and below them.
 zqLineMatrix TableRowsOf(std::span<const zqWSTLine> rows) {
   zqLineMatrix found(rows.begin(), rows.end());

@@ -24,10 +24,9 @@ class RowsInColumns {
       Run run = RunFrom(first);
       if (2 * run.headings < run.rows && isTable(run.table) &&
           !IsEquationNumberColumn(run.table.text.matrix, run.table.columns.GetLastSegm())) {
-        const int32_t end = EndWithDetails(m_matrix, first, run.end);
-        for (int32_t row = run.end;
-             row < end || (row < RowCount(m_matrix) && IsRestOfCell(row, run.table.columns)); ++row)
-          AddRow(row, run.table.text);
+        int32_t end = EndWithDetails(m_matrix, first, run.end);
+        while (end < RowCount(m_matrix) && IsRestOfCell(end, run.table.columns)) ++end;
+        run.table.text = TextOf(first, end);
         return run.table;
       }
       first = run.end;
@@ -65,11 +64,8 @@ class RowsInColumns {
     return m_cells[row].Count() == 1 && near && own.left >= GapAfter(columns, 0).end &&
            Overlap(above.XProj(), own.XProj());
   }
-  void AddRow(int32_t row, zqTextBlock& text) const {
-    text.matrix.push_back(m_matrix[row]);
-    text.ySegs += m_matrix[row].bounds.YProj();
-    for (const zqWSTText& piece : m_matrix[row].lines)
-      NoteLineHeight(text.minLineHeight, piece.rect.Height());
+  zqTextBlock TextOf(int32_t first, int32_t end) const {
+    return BlockOf(std::span(m_matrix).subspan(first, end - first));
   }
 
   Run RunFrom(int32_t first) const {
@@ -94,7 +90,7 @@ class RowsInColumns {
       ++run.rows;
       run.headings += std::exchange(headed, false);
     }
-    for (int32_t row = first; row < run.end; ++row) AddRow(row, run.table.text);
+    run.table.text = TextOf(first, run.end);
     run.table.columns = CombineSegments(columns, m_gap);
     JoinHeadsToColumns(run.table.text.matrix, run.table.columns);
     return run;
@@ -118,15 +114,10 @@ bool NamesNumbers(const zqInnerTable& table) {
 /// Whether words are broken at the end of lines in several columns, and go on below in the same one. Read
 /// across these, they would be torn.
 bool BreakWordsInCells(const zqInnerTable& table) {
-  const auto textIn = [](const zqWSTLine& row, const zqSegm& column) -> const zqWSTText* {
-    const auto text =
-        std::ranges::find_if(row.lines, [&](const zqWSTText& t) { return InColumn(t.rect, column); });
-    return text != row.lines.end() ? &*text : nullptr;
-  };
   const zqLineMatrix& rows = table.text.matrix;
   const auto breaksWord = [&](const zqSegm& column) {
     return std::ranges::adjacent_find(rows, [&](const zqWSTLine& above, const zqWSTLine& below) {
-             return BreaksWord(textIn(above, column), textIn(below, column));
+             return BreaksWord(TextIn(above, column), TextIn(below, column));
            }) != rows.end();
   };
   return table.columns.Count() > 2 && std::ranges::count_if(table.columns, breaksWord) > 1;
