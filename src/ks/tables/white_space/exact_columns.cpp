@@ -92,24 +92,23 @@ struct ExactColumn {
   ptrdiff_t words = 0, values = 0;  ///< so many cells hold these
 };
 
-/// Whether there are only two rows, a name above each of several values.
+/// Whether there are only two rows, a name above each of several values. What is no number is set in another
+/// type than its name.
 bool AreHeadsOverValues(const zqLineMatrix& matrix, const OneDSet& places) {
   constexpr int32_t kFewestColumns = 3;
   if (matrix.size() != 2 || places.Count() < kFewestColumns) return false;
-  const auto fill = [&](const zqWSTLine& row, auto isCell) {
+  const std::vector<zqWSTText>&names = matrix[0].lines, &values = matrix[1].lines;
+  const auto isFull = [&](const zqWSTLine& row) {
     return std::ssize(row.lines) == places.Count() &&
-           std::ranges::all_of(places,
-                               [&](const zqSegm& place) {
-                                 return std::ranges::any_of(row.lines, [&](const zqWSTText& text) {
-                                   return InColumn(text.rect, place);
-                                 });
-                               }) &&
-           std::ranges::all_of(row.lines, isCell);
+           std::ranges::all_of(places, [&](const zqSegm& place) { return TextIn(row, place); });
   };
   const auto isName = [](const zqWSTText& text) {
     return !Counts(text) && HasLetter(View(WideTextOf(*text.line)));
   };
-  return fill(matrix[0], isName) && fill(matrix[1], Counts);
+  const auto looksLikeName = [&](const zqWSTText& text) { return LookAlike(text, names.front()); };
+  return std::ranges::all_of(matrix, isFull) && std::ranges::all_of(names, isName) &&
+         (std::ranges::all_of(values, Counts) ||
+          (std::ranges::all_of(names, looksLikeName) && std::ranges::none_of(values, looksLikeName)));
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include "ks/tables/white_space/grouping/form_tables.h"
 #include "ks/tables/white_space/grouping/heads_above.h"
 #include "ks/tables/white_space/grouping/named_values.h"
-#include "ks/tables/white_space/grouping/names_above.h"
 #include "ks/tables/white_space/grouping/over_the_page.h"
 #include "ks/tables/white_space/grouping/paired_texts.h"
 #include "ks/tables/white_space/grouping/parted_rows.h"
@@ -50,7 +49,6 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   SeparateTablesBelowOthers(page);
   SeparateListsSideBySide(page);
   SeparateTitlesBetweenTables(page);
-  MakeTablesOfNamesAbove(page);
   MakeTablesOfPairs(page);
   stacks::MakeRegMatrix(page);
   stacks::CheckRegMatrix(page);
