@@ -7,9 +7,8 @@
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/side_by_side/cells_or_texts.h"
-#include "ks/tables/white_space/side_by_side/facts_beside.h"
 #include "ks/tables/white_space/side_by_side/signatures.h"
-#include "ks/tables/white_space/side_by_side/text_at_side.h"
+#include "ks/tables/white_space/side_by_side/telling_texts.h"
 #include "ks/tables/white_space/side_by_side/written_in_turn.h"
 #include "ks/tables/white_space/verdict.h"
 #include "ks/text/lines/hanging_number.h"
@@ -51,7 +50,7 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const auto& isRo
     size_t end = next;
     const bool goesOn = open && ShareColumns(bands[next - 1], band);
     std::vector<Block> blocks;
-    for (const auto find : {TwinsFrom, SignaturesFrom, FactsFrom, TextAtSideFrom})
+    for (const auto find : {SignaturesFrom, TellingTextsFrom})
       if (blocks.empty() && !goesOn) blocks = find(bands, end);
     // Of recognised text the order tells nothing.
     if (blocks.empty() && !page.scanletDoc) {

@@ -1,0 +1,144 @@
+#include "ks/tables/white_space/side_by_side/telling_texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
+#include "ks/tables/white_space/verdict.h"
+
+namespace wst {
+namespace {
+
+/// How many lines tell a name with its value, as "Date: 3 May". In a column of a table one name comes again
+/// and again; then there are none.
+ptrdiff_t FactsIn(const Block& block) {
+  std::set<std::wstring, std::less<>> names;
+  ptrdiff_t facts = 0;
+  for (const zqTextLine* line : block.lines) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
+    if (!IsNameWithValue(View(text))) continue;
+    if (!names.emplace(View(text).substr(0, View(text).find_first_of(L":\uFF1A"))).second) return 0;
+    ++facts;
+  }
+  return facts;
+}
+
+bool TellFacts(std::span<const Block> blocks) {
+  constexpr ptrdiff_t kFewest = 2;
+  const auto consistsOfThem = [](const Block& block) {
+    const ptrdiff_t facts = FactsIn(block);
+    return facts >= kFewest && 2 * facts > std::ssize(block.lines);
+  };
+  const auto saysNothingElse = [](const Block& block) { return FactsIn(block) == std::ssize(block.lines); };
+  return std::ranges::all_of(blocks, FactsIn) && std::ranges::any_of(blocks, consistsOfThem) &&
+         (!std::ranges::all_of(blocks, saysNothingElse) || AreWrittenInTurn(LinesOf(blocks)));
+}
+
+std::vector<float> BaselinesOf(const Block& block) {
+  std::vector<float> lines;
+  for (const zqWSTLine& row : CollectTextLines(block.lines))
+    lines.push_back(FirstOf(row).line->BaseLine(true));
+  return lines;
+}
+
+/// From line to line, where all but the first stand at one step; 0 for others, and for rows that are further
+/// apart than lines.
+float StepOf(const Block& block) {
+  constexpr size_t kFewest = 4;
+  constexpr float kSame = 0.04f, kWidest = 1.8f;  // of a step, and of the height of letters
+  const std::vector<float> lines = BaselinesOf(block);
+  if (lines.size() < kFewest) return 0;
+  std::vector<float> steps;
+  for (size_t i = 2; i < lines.size(); ++i) steps.push_back(std::abs(lines[i] - lines[i - 1]));
+  const auto [least, most] = std::ranges::minmax(steps);
+  const float height = block.lines.front()->AverageScaleY() * zqUnitsPerInch / zqPointsPerInch;
+  return most - least <= kSame * most && most <= kWidest * height ? (least + most) / 2 : 0;
+}
+
+/// Whether the lines of a text follow each other at another step than those of all others beside it. Cells of
+/// one table may do so, too, where some wrap, but then their first lines stand in rows. Where sentences go
+/// on, these tell more.
+bool HasStepOfItsOwn(const Block& block, std::span<const Block> all) {
+  constexpr float kClearly = 0.08f, kInRow = 4;  // of a step, and units
+  const float own = StepOf(block);
+  const std::vector<float> lines = BaselinesOf(block);
+  const auto isApart = [&](const Block& other) {
+    const float step = StepOf(other);
+    const std::vector<float> others = BaselinesOf(other);
+    const auto inRow = std::ranges::count_if(lines, [&](float line) {
+      return std::ranges::any_of(others, [&](float beside) { return std::abs(beside - line) <= kInRow; });
+    });
+    return step > 0 && std::abs(step - own) > kClearly * own && 3 * inRow <= std::ssize(lines);
+  };
+  const auto goesOn = [](const Block& text) { return IsRunningText(text.lines); };
+  return own > 0 && std::ranges::none_of(all, goesOn) &&
+         std::ranges::all_of(all, [&](const Block& other) { return &other == &block || isApart(other); });
+}
+
+/// The texts at the side, and all between two of them as one. None when there are no such texts, or a name
+/// stands before them.
+std::vector<Block> WithTextsApart(std::vector<Block> columns) {
+  const auto holdsNames = [](const Block& block) {
+    return std::ranges::none_of(block.lines, [](const zqTextLine* one) {
+      return std::ranges::any_of(View(WideTextOf(*one)), IsWideDigit);
+    });
+  };
+  for (Block& column : columns)
+    std::ranges::stable_sort(column.lines, {}, [](zqTextLine* one) { return PlaceOf(*one).top; });
+  std::vector<bool> areTexts;
+  for (const Block& column : columns)
+    areTexts.push_back(IsPostalAddress(column.lines) || HasStepOfItsOwn(column, columns));
+  std::vector<Block> blocks;
+  for (size_t i = 0; i < columns.size(); ++i) {
+    const bool afterText = i == 0 || areTexts[i - 1];
+    if (areTexts[i] && !afterText && (i + 1 < columns.size() || holdsNames(blocks.back()))) return {};
+    if (areTexts[i] || afterText) {
+      blocks.push_back(std::move(columns[i]));
+    } else {
+      std::ranges::copy(columns[i].lines, std::back_inserter(blocks.back().lines));
+      Grow(blocks.back().place, columns[i].place);
+    }
+  }
+  const bool found = std::ranges::find(areTexts, true) != areTexts.end();
+  return found && blocks.size() > 1 ? blocks : std::vector<Block>();
+}
+
+}  // namespace
+
+std::vector<Block> TellingTextsFrom(Bands bands, size_t& next) {
+  constexpr size_t kMostRows = 30;
+  const int32_t line = bands[next].lineHeight, gap = GetTLThreshold(line);
+  // A title above them says nothing of what they are.
+  const bool beginTogether = CombineSegments(bands[next].cells, gap).Count() > 1;
+  const auto goesOn = [&](size_t band) { return GapAbove(bands, band) < line; };
+  size_t end = next + 1;
+  // Those that were written in turn are one band already.
+  const bool inRows = RowCount(CollectTextLines(bands[next].lines)) == 1;
+  while (inRows && end < bands.size() && (goesOn(end) || ShareColumns(bands[end - 1], bands[end]))) ++end;
+  if (end - next > kMostRows) return {};
+  while (end > next) {
+    const Bands stretch = bands.subspan(next, end - next);
+    OneDSet text;
+    for (const Band& band : stretch) text += band.cells;
+    std::vector<Block> blocks = BlocksIn(stretch, CombineSegments(text, gap));
+    if (blocks.size() > 1 && !(beginTogether && (AreTwins(LinesOf(blocks)) || TellFacts(blocks))))
+      blocks = next == 0 || !goesOn(next) ? WithTextsApart(std::move(blocks)) : std::vector<Block>();
+    if (blocks.size() > 1) {
+      next = end;
+      return blocks;
+    }
+    // Others may follow, behind the widest gap.
+    size_t widest = next;
+    for (size_t i = next + 1; i < end; ++i)
+      if (widest == next || GapAbove(bands, i) > GapAbove(bands, widest)) widest = i;
+    end = widest;
+  }
+  return {};
+}
+
+}  // namespace wst
