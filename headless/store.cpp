@@ -100,19 +100,23 @@ HostEncoding encodingNamed(std::string_view name) {
 
 // Handles.
 
-std::vector<HostDoc> documents{nullptr};
+std::vector<HostDoc> OpenDocuments::byNumber_{nullptr};
 
-/// Gives an opened document its number, or takes it off the list.
-void enrol(HostDoc doc) {
-  doc->number = static_cast<std::uint32_t>(documents.size());
-  documents.push_back(doc);
+void OpenDocuments::add(HostDoc doc) {
+  doc->number = static_cast<std::uint32_t>(byNumber_.size());
+  byNumber_.push_back(doc);
   doc->objects.doc = doc;
   doc->handles.resize(1);
 }
-void strike(HostDoc doc) { documents[doc->number] = nullptr; }
 
-HostDoc latestDocument() {
-  for (auto doc = documents.rbegin(); doc != documents.rend(); ++doc)
+HostDoc OpenDocuments::of(const QPDF* pdf) {
+  const auto doc = std::ranges::find_if(
+      byNumber_, [&](HostDoc open) { return open != nullptr && open->pdf.get() == pdf; });
+  return doc != byNumber_.end() ? *doc : nullptr;
+}
+
+HostDoc OpenDocuments::latest() {
+  for (auto doc = byNumber_.rbegin(); doc != byNumber_.rend(); ++doc)
     if (*doc != nullptr) return *doc;
   return nullptr;
 }
@@ -392,11 +396,8 @@ class BoundedBuffer : public Pipeline {
 
 /// Of a stream that was made here and is not packed yet; else null.
 const std::string* plainData(const QPDFObjectHandle& stream, const QPDF* pdf) {
-  for (const HostDoc doc : documents) {
-    const bool owns = doc != nullptr && doc->pdf.get() == pdf && doc->streams != nullptr;
-    if (const std::string* data = owns ? doc->streams->plain(stream.getObjectID()) : nullptr) return data;
-  }
-  return nullptr;
+  const HostDoc doc = OpenDocuments::of(pdf);
+  return doc != nullptr && doc->streams != nullptr ? doc->streams->plain(stream.getObjectID()) : nullptr;
 }
 
 /// Whether the data could be read to their end, or until the buffer was full.

@@ -187,12 +187,30 @@ QPDFObjectHandle& peekPlain(ObxObj);
 /// document is settled. Meanwhile it looks empty to whoever reaches it through the library. Other objects
 /// stay as they are.
 void letRest(ObxObj array);
-/// All documents that were opened, by number; closed ones are null.
-extern std::vector<HostDoc> documents;
+
+/// Finds open documents by their numbers, which are never used twice.
+class OpenDocuments {
+ public:
+  /// Gives a document its number.
+  static void add(HostDoc);
+  static void remove(HostDoc doc) { byNumber_[doc->number] = nullptr; }
+  /// Null for one that was closed.
+  static HostDoc numbered(std::uint32_t number) {
+    return number < byNumber_.size() ? byNumber_[number] : nullptr;
+  }
+  /// The one that the library's object stands for; null for none.
+  static HostDoc of(const QPDF*);
+  /// The one opened last; null when none is open.
+  static HostDoc latest();
+
+ private:
+  static std::vector<HostDoc> byNumber_;
+};
+
 /// The document of a handle, null for the null object. It is asked for with every operation on an object.
 inline HostDoc docOf(ObxObj object) {
   if (object.a == 0) return nullptr;
-  const HostDoc doc = object.a < documents.size() ? documents[object.a] : nullptr;
+  const HostDoc doc = OpenDocuments::numbered(object.a);
   if (doc == nullptr) raise(kErrorArgument, "an object of a document that is closed");
   return doc;
 }
@@ -274,8 +292,6 @@ HostDoc openMemory(std::string bytes, const std::string& password = {});
 /// not at all; the file that was opened is only touched when it is the one named.
 void saveDocument(HostDoc, const std::string& path);
 void closeDocument(HostDoc);
-/// The document opened last that is still open; null when there is none.
-HostDoc latestDocument();
 /// Puts back into the library's objects all that the host keeps beside them.
 void settle(HostDoc);
 /// Arrays and trees only; what is packed stays so.

@@ -50,7 +50,7 @@ inline Run& runBy(HostElem text, std::int32_t by, std::int32_t index) {
 
 /// Elements that a caller made belong to no document before they are written.
 inline HostDoc documentOf(const HostElemRec& element) {
-  return element.doc != nullptr ? element.doc : latestDocument();
+  return element.doc != nullptr ? element.doc : OpenDocuments::latest();
 }
 
 }  // namespace headless

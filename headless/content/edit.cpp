@@ -303,7 +303,7 @@ void pathSetData(HostElem path, const std::int32_t* words, std::int32_t bytes) {
 void pathSetPaint(HostElem path, std::uint32_t paint) { pathOf(path).paint = paint & 7; }
 HostElem pathNew() {
   Ref<PathElem> path(new PathElem);
-  if (const HostDoc doc = latestDocument()) path->state = initialState(doc);
+  if (const HostDoc doc = OpenDocuments::latest()) path->state = initialState(doc);
   return path.release();
 }
 

@@ -64,7 +64,7 @@ void fontObject(HostFont font, ObxObj* out) { *out = toHost(checked(font).doc, f
 HostFont fontNew(const HostFontAttrs* attrs, std::int32_t size, std::int32_t first, std::int32_t last,
                  const void*) {
   checkSize(size, sizeof *attrs);
-  const HostDoc doc = latestDocument();
+  const HostDoc doc = OpenDocuments::latest();
   if (doc == nullptr) return nullptr;
   auto dict = QPDFObjectHandle::newDictionary();
   dict.replaceKey("/Type", QPDFObjectHandle::newName("/Font"));

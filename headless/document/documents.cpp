@@ -20,10 +20,6 @@
 // Opening and saving.
 
 namespace headless {
-
-void enrol(HostDoc);
-void strike(HostDoc);
-
 namespace {
 
 /// The library walks the page tree by recursion and gives up where it leads back to itself. Takes such
@@ -83,7 +79,7 @@ HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path) {
     doc->pageByNumber.emplace(page.getObjectID(), record.get());
     doc->pageRecords.push_back(std::move(record));
   }
-  enrol(doc.get());
+  OpenDocuments::add(doc.get());
   return doc.release();
 }
 
@@ -169,7 +165,7 @@ HostDoc openMemory(std::string bytes, const std::string& password) {
 
 void closeDocument(HostDoc doc) {
   if (doc == nullptr) return;
-  strike(doc);
+  OpenDocuments::remove(doc);
   delete doc;
 }
 
