@@ -363,7 +363,7 @@ zqReadDrawnSigns::zqReadDrawnSigns(uint32_t onMask, uint32_t exceptMask) : zqKS(
 }
 
 bool zqReadDrawnSigns::Process(zqCSO* page) {
-  if (!zqTellGaps(*page)) return SetError(zqStatusNoMemory);
+  zqTellGaps(*page);
   std::vector<Sign> signs = SignsOf(*page), pictures = PicturesInLines(*page);
   std::vector<Sign*> all = SignsInText(*page, signs);
   for (Sign& picture : pictures) all.push_back(&picture);

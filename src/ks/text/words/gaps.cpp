@@ -1,9 +1,6 @@
 #include "ks/text/words/gaps.h"
 
 #include <algorithm>
-#include <functional>
-#include <map>
-#include <set>
 #include <utility>
 #include <vector>
 
@@ -160,36 +157,6 @@ class Drawings {
   zqRectIndex m_index;
 };
 
-/// The first letter of a run that stands behind a line; 0 when there is none.
-int32_t FirstBehind(const zqTextRun& run, const zqRect& rule) {
-  for (int32_t i = 1; i < run.m_text.length(); ++i)
-    if (const zqRect* const letter = run.LetterBox(i);
-        letter != nullptr && run.m_text[i] != ' ' && letter->Center().x > rule.Center().x)
-      return i;
-  return 0;
-}
-
-/// Cuts the runs whose blanks stand on gaps there, each from its end.
-bool PartAtGaps(const zqRulesInText& text, const std::vector<zqRect>& rules) {
-  std::map<uint32_t, std::pair<zqTextRun*, std::set<uint32_t, std::greater<>>>> cuts;  // by the run's serial
-  for (const zqRect& rule : rules) {
-    const auto [kind, before, behind] = text.WhatIs(rule);
-    if (kind != zqRuleInText::kGap || before != behind) continue;
-    const auto at = static_cast<uint32_t>(FirstBehind(*before, rule));
-    if (at == 0 || !before->CanSplitRun(at)) continue;
-    auto& [run, places] = cuts[before->m_serial];
-    run = before;
-    places.insert(at);
-  }
-  for (auto& [serial, cut] : cuts) {
-    auto& [run, places] = cut;
-    zqTextRun* rest = nullptr;
-    for (const uint32_t at : places)
-      if (!zqTextRun::SplitRun(at, run, rest)) return false;
-  }
-  return true;
-}
-
 std::vector<zqGap> GapsAt(const zqRulesInText& text, const std::vector<zqRect>& rules) {
   std::vector<zqGap> gaps;
   for (const zqRect& rule : rules)
@@ -205,10 +172,9 @@ std::vector<zqGap> zqGapsOf(zqCSO& page) {
   return rules.empty() ? std::vector<zqGap>() : GapsAt(zqRulesInText(page), rules);
 }
 
-bool zqTellGaps(zqCSO& page) {
+void zqTellGaps(zqCSO& page) {
   const std::vector<zqRect> rules = zqFreeRules(page);
-  if (rules.empty()) return true;
-  if (!PartAtGaps(zqRulesInText(page), rules)) return false;
+  if (rules.empty()) return;
   const zqRulesInText text(page);
   for (const auto& [before, behind] : GapsAt(text, rules)) {
     // A number alone may be the label of an item, which says nothing else.
@@ -217,7 +183,6 @@ bool zqTellGaps(zqCSO& page) {
     const bool goesBefore = before == nullptr || (isLabel && behind != nullptr);
     (goesBefore ? behind : before)->AddGap(goesBefore);
   }
-  return true;
 }
 
 std::vector<zqRect> zqFreeRules(zqCSO& page) { return Drawings(page).FreeRules(); }

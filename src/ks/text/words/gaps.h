@@ -14,8 +14,7 @@ struct zqGap {
 std::vector<zqGap> zqGapsOf(zqCSO& page);
 
 /// Lets the text beside a gap to be filled in tell of it, as "___", where it is only drawn: "The ___ is red".
-/// False only after a failure.
-bool zqTellGaps(zqCSO& page);
+void zqTellGaps(zqCSO& page);
 
 /// The level lines drawn on a page that meet no other drawing, and have room for a word above them.
 std::vector<zqRect> zqFreeRules(zqCSO& page);
