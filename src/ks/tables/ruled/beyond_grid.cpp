@@ -123,7 +123,8 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
 bool HasBlank(zqCSO& text) { return View(Trimmed(WideTextOf(text))).find(L' ') != std::wstring_view::npos; }
 
 /// Where a text stands beside each row of a grid that has a single column: the meanings of the letters in a
-/// key. They stand in a column with nothing else in it. Unset when there are none.
+/// key. They stand in a column with nothing else in it, and on the paper: white text has boxes of its own. Unset
+/// when there are none.
 zqRect MeaningsBeside(zqCSO& page, const zqTblPrototype& grid) {
   constexpr int32_t kFewest = 3;
   constexpr int64_t kMostGap = 3;  // lines, from the grid
@@ -147,7 +148,7 @@ zqRect MeaningsBeside(zqCSO& page, const zqTblPrototype& grid) {
     if (own.size() != 1 || HasBlank(*own.front()) || behind.empty()) return {};
     zqCSO* const next =
         *std::ranges::min_element(behind, {}, [](zqCSO* t) { return VisibleRectOf(*t).left; });
-    if (!AreBeside(next, own.front()) ||
+    if (!AreBeside(next, own.front()) || next->IsWhite(zqPaper, true) ||
         int64_t{VisibleRectOf(*next).left} - outer.right > kMostGap * HeightOf(next))
       return {};
     goingOn += last != nullptr && goesOn(last, next);
