@@ -521,8 +521,8 @@ void PartAtRules(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& 
 
 void JoinWrappedRows(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   if (!JoinCellsOfSheet(matrix, rows)) {
-    JoinLines(matrix, columns, rows);
     JoinLinesWrittenTogether(matrix, columns, rows);
+    JoinLines(matrix, columns, rows);
   }
   PartAtRules(rules, matrix, columns, rows);
 }
