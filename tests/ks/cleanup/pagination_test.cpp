@@ -777,6 +777,9 @@ TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
   } cases[] = {{{"Harbours", "Their locks"}, true},
                {{"harbours", "their locks"}, true},  // in small capitals
                {{"Harbours", "The keeper"}, false},
+               {{"Chapter 2: Their locks", "Harbours"}, true},
+               {{"Appendix C. THEIR LOCKS", "Harbours"}, true},
+               {{"Boats near Their locks", "Harbours"}, false},
                {{"Their locks", "Page 9"}, true}};
   for (const auto& [pieces, silent] : cases) {
     Document document(16);

@@ -141,7 +141,7 @@ bool zqRunningTexts::IsSaid(const Text& text, size_t part, const zqSaidNames& na
       Trimmed((text.pieces.size() == 1 ? record.m_unicode : record.m_pieces[part]).Get());
   if (zqIsNamedNumber(View(name))) return true;
   // The text may name another of its number, but for that of a title, which comes first.
-  const bool hasNumber = words.endsWithNumber || (!numbers.empty() && !IsWideDigit(View(name).front()));
+  const bool hasNumber = words.endsWithNumber || (!numbers.empty() && zqLengthOfPartNumber(View(name)) == 0);
   return (text.countsOn || text.namesPage || !hasNumber) && names.Hold(View(name));
 }
 

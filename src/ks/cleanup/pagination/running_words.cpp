@@ -96,6 +96,16 @@ std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record) {
   return pieces;
 }
 
+size_t zqLengthOfPartNumber(std::wstring_view title) {
+  const size_t word = std::min(title.find_first_of(kBlanks), title.size());
+  if (word == 0 || IsWideDigit(title[0])) return word;
+  const size_t end = std::min(title.find_first_of(kBlanks, word + 1), title.size());
+  const std::wstring count = zqSignsOf(title.substr(word, end - word));
+  const bool counts = count.size() == 1 || (!count.empty() && std::ranges::all_of(count, IsWideDigit)) ||
+                      RomanValue(std::string(count.begin(), count.end())) != 0;
+  return counts && std::ranges::all_of(title.substr(0, word), IsLetter) ? end : 0;
+}
+
 zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
   for (const zqPGData* text : texts) {
     const std::wstring whole = LettersOf(View(text->m_unicode.Get()));
@@ -107,8 +117,9 @@ zqSaidNames::zqSaidNames(const std::vector<const zqPGData*>& texts) {
 }
 
 bool zqSaidNames::Hold(std::wstring_view head) const {
-  const std::wstring name = LettersOf(head);
-  return !name.empty() && (Begins(name) || Ends(name) || AreTwoTitles(head));
+  const std::wstring name = LettersOf(head), title = LettersOf(head.substr(zqLengthOfPartNumber(head)));
+  return !name.empty() &&
+         (Begins(name) || Ends(name) || (!title.empty() && Begins(title)) || AreTwoTitles(head));
 }
 
 bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {

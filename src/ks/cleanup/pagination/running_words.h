@@ -19,6 +19,9 @@ struct zqRunningWords {
 /// The same for each piece of a line that wide blanks part.
 std::vector<zqRunningWords> zqRunningPieces(const zqPGData& record);
 
+/// How far the number of a part reaches in its title: "2.3", "Chapter 2:" or "Part IV". 0 without one.
+size_t zqLengthOfPartNumber(std::wstring_view title);
+
 /// What a document says apart from its running texts, as far as it may hold names: how its paragraphs begin,
 /// and how short ones end, such as "Appendix A. Tides".
 class zqSaidNames {
