@@ -78,7 +78,11 @@ void TellOf(zqCSO& leader, zqCSO& block, const std::vector<zqTextRun*>& page,
   const auto first = std::find_if(runs.begin(), runs.end(), isInside);
   if (first == runs.end()) return;
   const auto last = std::find_if_not(first, runs.end(), isInside);
-  zqTextRun* const before = first == runs.begin() ? nullptr : *(first - 1);
+  // A blank may be a run of its own.
+  const auto word = std::find_if(std::reverse_iterator(first), runs.rend(), [](const zqTextRun* run) {
+    return !ConsistsOf(View(run->m_text), " \xA0");
+  });
+  zqTextRun* const before = word == runs.rend() ? nullptr : *word;
   const bool isEntry = !block.IsOfType(zqTypeParagraph) ||
                        static_cast<zqParagraph&>(block).Type() == zqTextTocItem;  // of the contents
   // A series of numbers goes on behind its dots.

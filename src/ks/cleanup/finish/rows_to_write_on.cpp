@@ -55,11 +55,13 @@ class WritingRows {
           TellBehind(*above);
         continue;
       }
-      // Two beside each other are to be signed, each by the one whose name stands below.
+      // Two beside each other are to be signed, each by the one whose name stands below, not quite in its
+      // middle.
       const std::vector<WritingRow> beside = Beside(row);
       zqTextRun* const name = beside.empty() || row.isDrawn ? nullptr : Nearest(row, 1);
       const auto reaches = [&](const WritingRow& other) {
-        return segm::Overlap(other.place.XProj(), name->m_visRect.XProj());
+        const int64_t shared = zqXProjOverlap(other.place, name->m_visRect);
+        return 2 * shared >= zqXProjOverlap(row.place, name->m_visRect);
       };
       if (name != nullptr && std::ranges::none_of(beside, reaches)) TellBefore(*name, row);
     }

@@ -43,21 +43,23 @@ struct Reference {
 
 /// Where each line from the second on begins an entry, as in a dictionary: its further lines stand in. Those
 /// go on full lines, so they are not the first of paragraphs; and most that stand out follow on a line that
-/// ends, as running text around a quotation does not. A sentence may lead to the first entry. Empty where lines
-/// do not hang.
+/// ends, as running text around a quotation does not. A sentence may lead to the first entry. Empty where
+/// lines do not hang.
 std::vector<bool> FindHangingEntries(zqParagraph& paragraph, const std::vector<zqTextLine*>& lines) {
   constexpr int32_t kFewest = 2;  // lines that stand in
   zqRect flow;
   paragraph.GetThreadRect(flow);
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*lines[0]));
-  const bool maySayMore = !std::ranges::any_of(View(text).substr(0, 1), IsSmallLetter);  // as in no dictionary
+  const bool maySayMore =
+      !std::ranges::any_of(View(text).substr(0, 1), IsSmallLetter);  // as in no dictionary
   std::vector<bool> begins(lines.size());
   int32_t inner = 0, afterEnd = 0, afterFull = 0;
   for (size_t i = 1; i < lines.size(); ++i) {
     const int64_t in = int64_t{paragraph.Start(&lines[i]->m_visRect)} - paragraph.Start();
     const bool isOver = EndsEarly(*lines[i - 1], *lines[i], paragraph.End(&flow));
     const bool standsOut = in <= lines[i]->Block() / 3;
-    begins[i] = standsOut && (!maySayMore || isOver || inner > 0 || !SentenceGoesOn(*lines[i - 1], *lines[i]));
+    begins[i] =
+        standsOut && (!maySayMore || isOver || inner > 0 || !SentenceGoesOn(*lines[i - 1], *lines[i]));
     if (standsOut) {
       ++(isOver ? afterEnd : afterFull);
     } else if (isOver) {
