@@ -292,6 +292,27 @@ def code():
     return [f"BT 14 TL 72 720 Td {' '.join(parts)} ET"]
 
 
+REMARK = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 11 Tf"
+
+
+def regulation():
+    """Chapters, of which some have parts, and more warnings that look like them."""
+    warnings = " (Nobody may leave the pier at night without a lamp, and without the word of) ' (the master.) ' 0 -14 Td" * 3
+    parts = [f"({title}) ' {'' if title[:2] in ('3.', '4.') and title[2] == ' ' else REMARK + warnings}" for title in
+             ("1. Purpose", "2. Words", "3. Services", "3.1 Boats", "3.2 Nets", "4. Order", "4.1 Fees", "4.2 Lamps", "5. Appeals")]
+    return ["BT /B 18 Tf 72 760 Td (Rules of the Harbour) Tj ET " + bold_lines(parts[:5]), bold_lines(parts[5:])]
+
+
+def numbers_of_paragraphs():
+    """Alone in the middle, in the type of their text, and with a full stop."""
+    parts = [f"/F 11 Tf 220 0 Td (\\247 {n}.) ' -220 0 Td {REMARK}" for n in range(1, 9)]
+    return [bold_lines([f"(Chapter {n} {what}) '", *part]) for n, what, part in (("I", "Boats", parts[:4]), ("II", "Nets", parts[4:]))]
+
+
+def bold_lines(parts):
+    return f"BT 14 TL 72 740 Td /B 11 Tf {' '.join(parts)} ET"
+
+
 def setup_guide():
     """Below each title stands a line that ends in bold type, and a command."""
     text = "(The master of the harbour sees to it that each of the boats has) ' (a lamp and a net, and that nobody leaves the pier at night.) '"
@@ -680,6 +701,10 @@ def main():
             ruled_by.append([text.strip() for _, tag, text in elements(host, place / "statutes.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "code.pdf").write_text(pdf(code()))
         coded = [text.strip() for _, tag, text in elements(host, place / "code.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "regulation.pdf").write_text(pdf(regulation()))
+        regulated = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "regulation.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "numbers.pdf").write_text(pdf(numbers_of_paragraphs()))
+        alone = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "numbers.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "setup.pdf").write_text(pdf(setup_guide()))
         set_up = [text.strip() for _, tag, text in elements(host, place / "setup.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "examples.pdf").write_text(pdf(examples()))
@@ -857,6 +882,11 @@ def main():
         "articles in the type of their text": (
             ruled_by, [["Rules of the Harbour", *(f"Art. {n}." for n in range(1, 7))], ["Rules of the Harbour", "PRIMERO.-", "SEGUNDO.-", "TERCERO.-", "CUARTO.-", "QUINTO.-", "SEXTO.-"]]),
         "articles with bold numbers, and no paragraphs of theirs": (coded, [f"Art. {n}" for n in range(1, 5)]),
+        "chapters that look like warnings, but hold numbered parts": (
+            regulated, ["H1 Rules of the Harbour", "H2 1. Purpose", "H2 2. Words", "H2 3. Services", "H3 3.1 Boats", "H3 3.2 Nets",
+                        "H2 4. Order", "H3 4.1 Fees", "H3 4.2 Lamps", "H2 5. Appeals"]),
+        "numbers of paragraphs, each alone above its text": (
+            alone, ["H1 Chapter I Boats", *(f"H2 \u00a7 {n}." for n in range(1, 5)), "H1 Chapter II Nets", *(f"H2 \u00a7 {n}." for n in range(5, 9))]),
         "commands, and lines that end in bold type": (set_up, ["Boats", "Nets", "Lamps"]),
         "numbers of examples, and what they show": (shown_by, [f"H1 EXAMPLE {n} Boat with a crew of {n + 1}" for n in range(1, 7)]),
         "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),

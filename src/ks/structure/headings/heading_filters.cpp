@@ -398,9 +398,7 @@ class Filter {
       return other != nullptr && !other->Id().empty() && FontKey(other->Font()) == FontKey(c.Font());
     };
     const char last = *Trimmed(c.m_title).LastChar();
-    // A number may touch the title, as in "2.4Nets and Ropes.".
-    const bool counts = !c.Id().empty() || IsWideDigit(Trimmed(c.m_pgData->m_unicode.Get())[0]);
-    if (counts || !IsOneOf(last, ".,;:")) return false;
+    if (!CountingLabelOf(*c.m_pgData).count.empty() || !IsOneOf(last, ".,;:")) return false;
     return (isNumbered(before) && isNumbered(after)) ||
            (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger));
   }

@@ -41,18 +41,30 @@ class Sisters {
     return {label.stem, label.FormOf() != zqSeriesLabel::kOfParts ? FontKey(line.m_font) : 0};
   }
 
-  /// From the heading before it. A plain "1." before "2." is more often an item or a line of contents.
+  /// "4. Fees", the last line above "4.1 Members" with that number, and no plainer than it.
+  bool HoldsNext(uint32_t slot, const zqSeriesLabel& label) const {
+    const auto next = m_slots.upper_bound(slot);
+    if (label.count.empty() || next == m_slots.end()) return false;
+    const zqPGData& part = *m_doc.index.CurrPGData(*next);
+    return CountingLabelOf(part).stem ==
+               label.stem + std::wstring(label.count.begin(), label.count.end()) + L'.' &&
+           !StandsOutFrom(part, *m_doc.index.CurrPGData(slot));
+  }
+
+  /// From the heading before it, or to the one behind it. A plain "1." before "2." is more often an item or a
+  /// line of contents, unless it is set to be seen.
   bool CountsOn(uint32_t slot) const {
     constexpr int32_t kMostLines = 5;
     const zqPGData &line = *m_doc.index.CurrPGData(slot), *const below = m_doc.index.NextPGData(slot);
     const zqSeriesLabel label = CountingLabelOf(line);
-    const auto counts = m_counts.find(SeriesOf(label, line));
-    if (label.count.empty() || counts == m_counts.end()) return false;
     const std::string own = label.count + '.';
-    const bool isNext = std::ranges::any_of(counts->second, [&](const std::string& other) {
-      return IsNextLabel(other, own) || (!label.stem.empty() && IsNextLabel(own, other));
-    });
     const bool standsOut = below != nullptr && StandsOutFrom(line, *below);
+    const auto isNeighbour = [&](const std::string& other) {
+      return IsNextLabel(other, own) || ((!label.stem.empty() || standsOut) && IsNextLabel(own, other));
+    };
+    const auto counts = m_counts.find(SeriesOf(label, line));
+    const bool isNext = HoldsNext(slot, label) || (!label.count.empty() && counts != m_counts.end() &&
+                                                   std::ranges::any_of(counts->second, isNeighbour));
     const bool headsNext = below != nullptr && !m_doc.index.IsAboveDiagram(slot) &&
                            IsNextLabel(own, CountingLabelOf(*below).count + '.');
     return isNext && !headsNext && LineCount(line) <= kMostLines && !line.m_hasLead &&
@@ -70,10 +82,11 @@ class Sisters {
 
 std::vector<uint32_t> FindSisters(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
   Sisters sisters(doc, candidates);
-  std::vector<uint32_t> found;
-  for (bool isNew = true; isNew;) {  // the first may count to one that was found behind it
+  std::vector<uint32_t> found, others = candidates.others;
+  std::ranges::sort(others, std::greater());  // the last "4." is the one above "4.1"
+  for (bool isNew = true; isNew;) {
     isNew = false;
-    for (const uint32_t slot : candidates.others) {
+    for (const uint32_t slot : others) {
       if (!sisters.Add(slot)) continue;
       found.push_back(slot);
       isNew = true;

@@ -134,7 +134,8 @@ bool IsOnlyCentredOver(zqPGData line, const zqPGData& text) {
 /// do with "Line 20"; italics with a number are judged by that.
 bool IsItalicAtText(const zqPGData& line, const zqPGData& text) {
   constexpr float kSmaller = 0.4f;  // points
-  return IsItalicFont(line.m_font) && !IsItalicFont(text.m_font) && IsStatement(text) &&
+  const bool isRunningText = IsStatement(text) || LineCount(text) > kMostTitleLines;
+  return IsItalicFont(line.m_font) && !IsItalicFont(text.m_font) && isRunningText &&
          SeriesLabelOf(line).count.empty() && line.m_font.vSize + kSmaller > text.m_font.vSize;
 }
 
