@@ -258,12 +258,11 @@ std::vector<ListedRows> ListedRowsOf(const zqLineMatrix& matrix, const std::vect
 
 /// Lists of several columns, each under a title of its own: those of a menu, or others that do not end in one
 /// row. The columns of a table may have such names as well, but then its rows go on in all of them.
-std::vector<SideList> ListsUnder(const zqWSTLine& titles, std::span<const zqWSTLine> rows) {
+std::vector<SideList> ListsUnder(const zqWSTLine& titles, std::span<const zqWSTLine> rows,
+                                 const OneDSet& columns) {
   if (titles.lines.size() < 2) return {};
   std::vector<TitledRows> lists;
   for (const zqWSTText* title : InReadingOrder(titles)) lists.emplace_back().title = title->rect;
-  OneDSet columns;
-  for (const zqWSTLine& row : rows) columns += GetLineSegs(row);
   const auto listOf = [&](const zqWSTText& text) {
     zqSegm column;
     columns.GetParentSegm(Middle(text.rect.XProj()), &column);
@@ -294,9 +293,12 @@ std::vector<SideList> ListsUnder(const zqWSTLine& titles, std::span<const zqWSTL
 /// Such lists in a text, and how many rows stand before their titles. Below other text, titles are known by
 /// their letters.
 std::pair<std::vector<SideList>, size_t> TitledListsIn(const zqLineMatrix& matrix) {
+  std::vector<OneDSet> columns(matrix.size() + 1);  // of the rows from each on
+  for (size_t row = matrix.size(); row-- > 0;) (columns[row] = columns[row + 1]) += GetLineSegs(matrix[row]);
   for (size_t row = 0; row + 2 < matrix.size(); ++row) {
     if (row > 0 && LookAlike(FirstOf(matrix[row]), FirstOf(matrix[row + 1]))) continue;
-    std::vector<SideList> lists = ListsUnder(matrix[row], std::span(matrix).subspan(row + 1));
+    std::vector<SideList> lists =
+        ListsUnder(matrix[row], std::span(matrix).subspan(row + 1), columns[row + 1]);
     if (!lists.empty()) return {std::move(lists), row};
   }
   return {};
