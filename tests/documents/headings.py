@@ -420,8 +420,8 @@ def complaint():
 
 
 def presented_paper():
-    """The cover has a title above the authors, where the paper was read, and who paid for it."""
-    return ("BT /B 24 Tf 120 500 Td (How Boats Find Their Harbour) Tj /B 14 Tf 0 -26 Td (Anna Lee, Old Town College; Ben Miller, Pier Works) Tj "
+    """The cover has a title above the authors, where the paper was read, and who paid for it. The college is named as large."""
+    return ("BT /F 24 Tf 120 620 Td (Old Town College) Tj /B 24 Tf 0 -120 Td (How Boats Find Their Harbour) Tj /B 14 Tf 0 -26 Td (Anna Lee, Old Town College; Ben Miller, Pier Works) Tj "
             "/F 12 Tf 0 -20 Td (https://harbour.example/papers/boats) Tj /B 18 Tf 22 TL 0 -100 Td (This paper was read at the) ' (Ninth Meeting of Harbour Masters.) ' "
             "/B 14 Tf 17 TL 150 -120 Td (The meeting was paid) ' (for by the old town.) ' ET")
 
@@ -434,9 +434,9 @@ def notices():
 
 
 def cover():
-    """Its author and month stand in one type above a text in small letters."""
+    """Its author and month stand in one type above a text in small letters, and the number of the issue in red."""
     text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
-    return f"BT 14 TL 250 700 Td /F 17 Tf (Harbour Tales) ' /F 13 Tf 20 -24 Td (Anna Lee) ' 0 -24 Td (June 2026) ' /F 9 Tf -198 -24 Td {text * 3} ET"
+    return f"BT 14 TL 250 730 Td /F 17 Tf 0.8 0 0 rg (Volume 4, Issue 2) ' 0 g 0 -24 Td (Harbour Tales) ' /F 13 Tf 20 -24 Td (Anna Lee) ' 0 -24 Td (June 2026) ' /F 9 Tf -198 -24 Td {text * 3} ET"
 
 
 def titles_of_lines():

@@ -1057,6 +1057,24 @@ TEST_F(DocStructure, ArticlesAreHeadedInBoldTypeHoweverCloseTheTextStands) {
   EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
+/// In the type of the text, and each leads on to a formula. The first says little enough for a title.
+TEST_F(DocStructure, StatementsThatCountAreText) {
+  for (const char* title : {"1.1 Boats", "1.2 Piers", "1.3 Tides"}) {
+    Add(title, {"Serif-Bold", 12});
+    Add("text");
+  }
+  Add("Property 1 (Slow Boats)", {});
+  Add("text");
+  for (const char* label : {"Property 2", "Property 3", "Property 4"}) {
+    Add((std::string(label) + " Given a boat at pier one and a boat at pier two, the first of them leaves at")
+            .c_str(),
+        {.lines = 2});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 TEST_F(DocStructure, TheLastSumOfABillIsNoTitle) {
   constexpr Style kBold{"Serif-Bold", 10};
   Add("Bill", {"Serif-Bold", 14});

@@ -20,14 +20,14 @@ bool IsClearlyLarger(const zqPGData& line, const zqPGData& other) {
   return line.m_font.vSize > 1.2f * other.m_font.vSize;
 }
 
+}  // namespace
+
 bool IsMoreProminent(const zqPGData& line, const zqPGData& other) {
   if (IsClearlyLarger(line, other) || IsClearlyLarger(other, line)) return IsClearlyLarger(line, other);
   zqPGData alike = line;  // but for the size
   alike.m_font.vSize = other.m_font.vSize;
   return StandsOutFrom(alike, other) && !StandsOutFrom(other, alike);
 }
-
-}  // namespace
 
 bool HeadsPart(const zqPGData& heading) {
   return !SeriesLabelOf(heading).count.empty() || CheckSecNum(GetFirstWord(heading.m_text)) ||

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "ks/common/contacts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/structure/headings/document_title.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 
@@ -116,6 +118,18 @@ bool BeginsDiary(const zqDocStructure& heading) {
   return next != nullptr;
 }
 
+/// "Volume 4, Issue 2" or "Lecture 3": words, each with its number.
+bool IsIssue(std::wstring_view text) {
+  constexpr std::wstring_view kBetween = L" \u00A0,";
+  bool isNumber = true;  // the last word
+  for (size_t at = text.find_first_not_of(kBetween); at != text.npos;) {
+    if (IsWideDigit(text[at]) == isNumber) return false;
+    isNumber = !isNumber;
+    at = text.find_first_not_of(kBetween, std::min(text.find_first_of(kBetween, at), text.size()));
+  }
+  return isNumber;
+}
+
 /// A cover may have the date in the largest type, on two lines.
 bool IsDate(const zqDocSurvey& doc, const zqDocStructure& heading) {
   std::wstring text(View(heading.m_pgData->m_unicode.Get()));
@@ -168,26 +182,37 @@ class FrontMatter {
       if (!IsDate(m_doc, *c)) largest = std::max(largest, c->Font().vSize);
     }
     // Only in a letter is who sends it no title, though it may be set largest.
-    const auto isAddressee = [&, isLetter = GreetsSomebody()](const zqDocStructure& c) {
-      return IsOverAddress(c) && (isLetter || c.Font().vSize < largest);
+    const auto tellsWhoOrWhen = [&, isLetter = GreetsSomebody()](const zqDocStructure& c) {
+      return (IsOverAddress(c) && (isLetter || c.Font().vSize < largest)) || IsDate(m_doc, c) ||
+             TellsIssue(c);
     };
-    for (const zqDocStructure* c : m_headings) {
-      if (!IsDate(m_doc, *c) && !isAddressee(*c)) size = std::max(size, c->Font().vSize);
-    }
+    std::vector<const zqDocStructure*> titles;
+    std::ranges::copy_if(m_headings, std::back_inserter(titles),
+                         [&](const zqDocStructure* c) { return !tellsWhoOrWhen(*c); });
+    for (const zqDocStructure* c : titles) size = std::max(size, c->Font().vSize);
+    std::erase_if(titles, [size](const zqDocStructure* c) { return c->Font().vSize <= kAsTitle * size; });
+    // A cover has one, though who published it may be named in letters as large.
+    const auto isOutshone = [&titles](const zqDocStructure* c) {
+      return std::ranges::any_of(titles, [c](const zqDocStructure* other) {
+        return !StandsInBrackets(View(other->m_pgData->m_unicode.Get())) &&
+               IsMoreProminent(*other->m_pgData, *c->m_pgData);
+      });
+    };
     std::vector<zqDocStructure*> none;
     const zqDocStructure* below = nullptr;  // what heads the text, or another heading
     for (size_t i = size > 0 ? m_headings.size() : 0; i-- > 0;) {
       zqDocStructure* const c = m_headings[i];
       const bool isTitle =
-          c->Font().vSize > kAsTitle * size || (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c));
+          (std::ranges::find(titles, c) != titles.end() && (m_text != 0 || !isOutshone(c))) ||
+          (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c));
       // "1 Harbour College" says where the authors are.
       const bool isPart =
           NamesPart(m_doc, *c) && (below == nullptr || c->Font().vSize >= below->Font().vSize ||
                                    m_doc.looks.MayHeadText(*c->m_pgData, 1));
       const bool headsPart = below != nullptr && c->Font().vSize > below->Font().vSize && !IsPlain(*c) &&
                              m_doc.index.NextPGData(c->m_slot) == below->m_pgData && !NamesPeople(*c);
-      const bool isFalse = isAddressee(*c) || (IsDate(m_doc, *c) && !BeginsDiary(*c)) ||
-                           !(isTitle || isPart || headsPart || HeadsText(*c));
+      const bool isFalse =
+          (tellsWhoOrWhen(*c) && !BeginsDiary(*c)) || !(isTitle || isPart || headsPart || HeadsText(*c));
       if (isFalse)
         none.push_back(c);
       else
@@ -197,6 +222,18 @@ class FrontMatter {
   }
 
  private:
+  /// Of a magazine or a course that is named beside it, in another type.
+  bool TellsIssue(const zqDocStructure& heading) const {
+    constexpr float kHardlySmaller = 0.8f;
+    const auto isIssue = [](const zqDocStructure& c) { return IsIssue(View(c.m_pgData->m_unicode.Get())); };
+    return isIssue(heading) && !m_doc.series.GoesOn(*heading.m_pgData) &&
+           std::ranges::any_of(m_headings, [&](const zqDocStructure* other) {
+             return other->Font().vSize > kHardlySmaller * heading.Font().vSize && !isIssue(*other) &&
+                    !IsDate(m_doc, *other) &&
+                    zqTitleLooks::LookOf(*other->m_pgData) != zqTitleLooks::LookOf(*heading.m_pgData);
+           });
+  }
+
   bool IsCover(const zqParagraphIndex::Page& page) const {
     constexpr int32_t kMostTexts = 12, kMostItems = 2;  // "A. Lee" looks like one
     constexpr int32_t kMostWords = 10;                  // of a remark
@@ -204,6 +241,7 @@ class FrontMatter {
     int32_t texts = 0, items = 0;
     for (uint32_t slot = page.first; slot != 0 && slot <= page.last; slot = m_doc.index.NextSlot(slot)) {
       const zqPGData& record = *m_doc.index.CurrPGData(slot);
+      if (record.m_headsNothing) continue;
       const bool isMotto = IsOneOf(Trimmed(record.m_unicode.Get())[0], L"\"\u201C\u201E\u00AB");
       const bool isText = record.m_font.vSize <= m_doc.fonts.UsualSize() + kHardlyLarger &&
                           CountWords(View(record.m_unicode.Get())) > kMostWords && IsRunningText(record) &&
@@ -221,8 +259,9 @@ class FrontMatter {
     constexpr float kSmall = 0.9f;  // times the size of the text
     const zqPGData& record = *m_doc.index.CurrPGData(slot);
     const bool isNote = m_headings.empty() && record.m_font.vSize < kSmall * m_doc.fonts.UsualSize();
-    return record.m_runsIn || record.m_type == zqTextListItem || record.m_type == zqTextTocItem ||
-           (IsRunningText(record) && !isNote) || m_doc.index.IsBelowTable(slot);
+    return !record.m_headsNothing &&
+           (record.m_runsIn || record.m_type == zqTextListItem || record.m_type == zqTextTocItem ||
+            (IsRunningText(record) && !isNote) || m_doc.index.IsBelowTable(slot));
   }
   bool IsAboveTable(uint32_t slot) const {
     const zqParagraph* const own = m_doc.index.ParagraphOf(slot);

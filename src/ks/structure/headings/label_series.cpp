@@ -80,9 +80,10 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
 }
 
 bool IsTitle(const zqPGData& paragraph, const zqSeriesLabel& label) {
-  constexpr int32_t kMostTitleLines = 2;
+  constexpr int32_t kMostTitleLines = 2, kMostWords = 14;
   if (LineCount(paragraph) > kMostTitleLines) return false;
   if (label.FormOf() == zqSeriesLabel::kOfParts) return !IsSentence(paragraph.m_text);
+  if (CountWords(paragraph.m_text) > kMostWords) return false;
   return label.alone || !IsOneOf(*Trimmed(paragraph.m_unicode.Get()).LastChar(),
                                  L".,:;\u3001\u3002\uFF0C\uFF0E\uFF1A\uFF1B");
 }
@@ -179,5 +180,7 @@ bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
 
 bool zqLabelSeries::CountTitle(const zqPGData& paragraph) const {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
-  return label.FormOf() == zqSeriesLabel::kWithWord && IsTitle(paragraph, label) && GoesOn(paragraph);
+  const auto uses = m_uses.find(UseOf(label, paragraph));
+  return label.FormOf() == zqSeriesLabel::kWithWord && IsTitle(paragraph, label) && uses != m_uses.end() &&
+         uses->second.titles >= uses->second.texts && GoesOn(paragraph);
 }
