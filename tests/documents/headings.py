@@ -346,6 +346,17 @@ def counted_titles(names):
     return f"BT 14 TL 72 740 Td {' '.join(f'/B 12 Tf ({name}) {chr(39)} {text}' for name in names)} ET"
 
 
+def sessions():
+    """What is said of each session stands above its talks, which are blue, in a grey that is read as black."""
+    page = "BT /B 18 Tf 72 740 Td (Programme) Tj ET\n"
+    for i, chair in enumerate(("Anna Lee", "Ben Miller", "Carla Hall")):
+        top = 690 - 170 * i
+        page += f"BT /F 12 Tf 0.07 g 72 {top} Td (Session chair: {chair}) Tj ET\n"
+        for row, talk in enumerate(("Boats in Winter", "Nets and Ropes", "Lamps on Piers", "Hooks for All")):
+            page += f"BT /F 11 Tf 0.1 0.3 0.56 rg 72 {top - 30 - 24 * row} Td ({9 + row}.30) Tj 80 0 Td (Dora Berg) Tj 120 0 Td ({talk}) Tj ET\n"
+    return page
+
+
 def sizes():
     """Bold names with a number, each above a table; the first table is long."""
     y, page = 740, ""
@@ -747,6 +758,8 @@ def main():
         same = [text.strip() for _, tag, text in elements(host, place / "alike.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "records.pdf").write_text(pdf([records(), *chapters(2)]))
         recorded = [text.strip() for _, tag, text in elements(host, place / "records.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "sessions.pdf").write_text(pdf([sessions(), *chapters(2)]))
+        chaired = [text.strip() for _, tag, text in elements(host, place / "sessions.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "cover.pdf").write_text(pdf([cover(), *chapters(2)]))
         covered = [text.strip() for _, tag, text in elements(host, place / "cover.pdf", place) if re.fullmatch(r"H\d", tag)]
         owned = []
@@ -904,6 +917,7 @@ def main():
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
+        "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
         "chapters in the size of the text, and no author, owner, address or step": (
             owned, [["Harbour Tales", "Chapter 1 : The Reef", "Chapter 2 : Pros and Cons", "Chapter 3 : As Master Wishes"]] * 2),

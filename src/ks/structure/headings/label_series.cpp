@@ -182,5 +182,5 @@ bool zqLabelSeries::CountTitle(const zqPGData& paragraph) const {
   const zqSeriesLabel label = SeriesLabelOf(paragraph);
   const auto uses = m_uses.find(UseOf(label, paragraph));
   return label.FormOf() == zqSeriesLabel::kWithWord && IsTitle(paragraph, label) && uses != m_uses.end() &&
-         uses->second.titles >= uses->second.texts && GoesOn(paragraph);
+         uses->second.titles > uses->second.texts && GoesOn(paragraph);
 }

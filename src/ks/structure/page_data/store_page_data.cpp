@@ -155,14 +155,17 @@ std::vector<zqKeptText> PiecesOf(zqParagraph& paragraph) {
 }
 
 /// Of all its text, counted from 1; 0 where it has several. Programs write one colour by values that nobody
-/// can tell apart, so it counts in steps, amid which the usual colours lie.
+/// can tell apart, so it counts in steps, amid which the usual colours lie. What is nearly black is read as
+/// black.
 uint32_t ColourOf(zqCSO& object) {
   constexpr int kStep = 13, kBeforeBlack = 8;
+  constexpr uint8_t kNearlyBlack = 48;
   const auto stepOf = [](uint8_t value) { return static_cast<uint32_t>((value + kBeforeBlack) / kStep); };
   uint32_t colour = 0;
   for (const zqTextRun* run : zqRunsOf(object)) {
     uint8_t red = 0, green = 0, blue = 0;
     run->m_fillColor.GetRGB(red, green, blue);
+    if (std::max({red, green, blue}) < kNearlyBlack) red = green = blue = 0;
     const uint32_t own = 1 + (stepOf(red) << 16 | stepOf(green) << 8 | stepOf(blue));
     if (colour != 0 && own != colour) return 0;
     colour = own;
