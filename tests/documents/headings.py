@@ -309,6 +309,18 @@ def numbers_of_paragraphs():
     return [bold_lines([f"(Chapter {n} {what}) '", *part]) for n, what, part in (("I", "Boats", parts[:4]), ("II", "Nets", parts[4:]))]
 
 
+def linked_pages():
+    """Below each title stand two links as a browser prints them: it draws no line through a letter that reaches below."""
+    return [f"BT /B 14 Tf 72 750 Td ({name}) Tj 0 0 1 rg /F 11 Tf 14 TL 0 -16 Td (Method) ' (Pages on {name.lower()}) ' 0 g 0 -14 Td {REMARK} ET "
+            "0 0 1 RG 72 718.5 m 107 718.5 l S" for name in ("Boats", "Nets", "Lamps", "Piers")]
+
+
+def council_report():
+    """Its title has blanks between the letters, and one of the others is a sentence."""
+    titles = f"{REMARK} (Fees) ' {REMARK} (Boats) ' {REMARK} (The harbour stays open in the winter.) ' {REMARK} (Nets) ' {REMARK}"
+    return [f"BT /B 11 Tf 14 TL 272 720 Td (R E P O R T) ' -200 -10 Td {titles} ET"]
+
+
 def bold_lines(parts):
     return f"BT 14 TL 72 740 Td /B 11 Tf {' '.join(parts)} ET"
 
@@ -716,6 +728,10 @@ def main():
         regulated = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "regulation.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "numbers.pdf").write_text(pdf(numbers_of_paragraphs()))
         alone = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "numbers.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "linked.pdf").write_text(pdf(linked_pages()))
+        linked = [text.strip() for _, tag, text in elements(host, place / "linked.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "report.pdf").write_text(pdf(council_report()))
+        reported = [text.strip() for _, tag, text in elements(host, place / "report.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "setup.pdf").write_text(pdf(setup_guide()))
         set_up = [text.strip() for _, tag, text in elements(host, place / "setup.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "examples.pdf").write_text(pdf(examples()))
@@ -900,6 +916,9 @@ def main():
                         "H2 4. Order", "H3 4.1 Fees", "H3 4.2 Lamps", "H2 5. Appeals"]),
         "numbers of paragraphs, each alone above its text": (
             alone, ["H1 Chapter I Boats", *(f"H2 \u00a7 {n}." for n in range(1, 5)), "H1 Chapter II Nets", *(f"H2 \u00a7 {n}." for n in range(5, 9))]),
+        "links below titles, of which some are underlined": (linked, ["Boats", "Nets", "Lamps", "Piers"]),
+        "a title with blanks between its letters, and one that is a sentence": (
+            reported, ["R E P O R T", "Fees", "Boats", "The harbour stays open in the winter.", "Nets"]),
         "commands, and lines that end in bold type": (set_up, ["Boats", "Nets", "Lamps"]),
         "numbers of examples, and what they show": (shown_by, [f"H1 EXAMPLE {n} Boat with a crew of {n + 1}" for n in range(1, 7)]),
         "slides with one red of two values": (red, ["H1 Who", "H1 OVERVIEW", "H1 Nets", "H1 Boats", "H1 Lamps", "H1 Piers"]),

@@ -157,9 +157,7 @@ class Judge {
   /// The only one that looks so heads text. So may a link, and a line above a table may be its caption. In
   /// the type of the text a word in capitals says nothing.
   bool IsLoneTitle() const {
-    constexpr uint32_t kBlack = 1;
-    const bool isLink = m_record.m_underlined && m_record.m_colour > kBlack;
-    return m_doc.looks.IsLoneTitle(m_record) && !isLink &&
+    return m_doc.looks.IsLoneTitle(m_record) && !IsLink(m_record) &&
            (!AtMost(-kHardlyLarger) || (IsBoldFont(m_record.m_font) && m_lines == 1)) &&
            !(AtMost(1) && m_doc.index.IsAboveDiagram(m_slot)) &&
            ((CountWords(m_record.m_text) > 1 && m_lines == 1) || !m_doc.fonts.IsBodyFont(m_record.m_font));

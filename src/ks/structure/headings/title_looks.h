@@ -16,6 +16,8 @@ bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = 14);
 bool IsStatement(const zqPGData& paragraph);
 /// "Anna Lee": several words, all with a capital.
 bool MayBeName(const zqPGData& line);
+/// By its colour and the line under it, which then says nothing else of it. Titles may be underlined in grey.
+bool IsLink(const zqPGData& text);
 /// Whether a line is set to be seen before the text below it.
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text);
 
