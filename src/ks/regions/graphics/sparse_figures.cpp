@@ -9,7 +9,6 @@
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/frame_figures.h"
 #include "ks/regions/graphics/shapes.h"
-#include "ks/regions/graphics/signs.h"
 #include "ks/regions/region_candidate.h"
 
 // Everything here is a profile across the lines: for each band of the page, what percentage of the text's
@@ -103,10 +102,9 @@ class SparseSearch {
 
   /// Answers the number of elements.
   int32_t WeightedGraphicsHist(zqHistogram& profile) const {
-    const zqElemIndex index(m_page);
     int32_t count = 0;
     for (const zqGraphicElem& element : Principals(m_page)) {
-      if (!MayBePart(element) || StandsForWord(m_page, index, element)) continue;
+      if (!MayBePart(element)) continue;
       const zqSegm across = ExtentAcross(element.rect, m_horizontal);
       const auto covered = static_cast<int64_t>(element.location.Area());
       const int32_t weight =

@@ -237,11 +237,8 @@ TEST(GraphicsStage, BoxesAreJoinedByLinesAndNotByTicks) {
     bool joined;
   } cases[] = {
       {"a line", Polygons({{1190, 1202, 1900, 1980}}, "@link"), true},
-      {"a dot",
-       At("Graphic", {1166, 1226, 1910, 1970},
-          "fill=black path=0,1166,1940,2,1166,1957,1179,1970,1196,1970,2,1213,1970,1226,1957,1226,"
-          "1940,2,1226,1923,1213,1910,1196,1910,2,1179,1910,1166,1923,1166,1940 @link"),
-       false},
+      {"a tick, as the next cell has it",
+       Polygons({{1166, 1226, 1910, 1970}}, "@link") + Polygons({{1166, 1226, 2700, 2760}}), false},
   };
   for (const auto& c : cases) {
     GraphicsPage p(Box({1000, 1400, 1000, 1900}, "fill=#A0C0E0") +

@@ -5,7 +5,6 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
-#include "ks/regions/graphics/signs.h"
 #include "ks/regions/graphics/stage/artifacts.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/region_candidate.h"
@@ -167,7 +166,7 @@ void FindGraphicsOnBlock(const zqRegionPage& page, const zqElemIndex& index, zqG
     if (other == &box || other->ground || other->grType == zqGrBox || !RectsOverlap(other->rect, box.rect))
       continue;
     const zqComplex& otherShape = *other->GetLocationPtr();
-    if (!(otherShape & shape) || (HasText(box) && StandsForWord(page, index, *other))) continue;
+    if (!(otherShape & shape)) continue;
     // Another box beside it, or the frame that a title stands in, only touches it.
     if ((other->grType == zqGrTextBox || (HasText(box) && other->rect.Contains(box.rect, 100))) &&
         !(otherShape & Inflated(box.rect, -PenOf(page))))
@@ -259,11 +258,11 @@ void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem
   const BlockProperties found = BkgrBlockProperties(page, index, box);
   if (found.lowest && box.cso->IsWhite(zqWhiteBoxGray, false)) {
     box.grType = zqGrArtifact;
-  } else if (HoldsOnlyText(box, found)) {
+  } else if (const bool isRow = HasText(box) && ColumnsGoOnBeside(page, box.rect);
+             isRow || HoldsOnlyText(box, found)) {
     box.ground = true;
     for (zqGraphicElem* border : found.borders) border->grType = zqGrArtifact;
-    if ((found.whiteText.IsValid() || box.crossedLineCount > 1) && !ColumnsGoOnBeside(page, box.rect))
-      SetTextApart(page, box);
+    if ((found.whiteText.IsValid() || box.crossedLineCount > 1) && !isRow) SetTextApart(page, box);
   } else if (found.whiteText.IsValid() && RectsOverlap(box.rect, page.pageRect)) {
     MakeBackgroundBlock(page, box, found.whiteText);
   } else if (found.unobstructed) {
