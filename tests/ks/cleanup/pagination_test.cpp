@@ -1000,6 +1000,28 @@ TEST(Pagination, TheTitleOfASlideMayBeSmallerThanItsTextAndSaidInIt) {
   }
 }
 
+// The names of a form stand in one row with what is said of each.
+TEST(Pagination, TheOutlineBesideSlidesIsSilent) {
+  constexpr std::array kNames = {"Boats", "Locks", "Tides"};
+  for (const bool isForm : {false, true}) {
+    Document document(6);
+    document.root->SetRect({0, 4000, 0, 7000}, zqPathBoth);
+    std::vector<const zqPGData*> outline;
+    for (int32_t page = 0; page < 6; ++page) {
+      document.Add(page, kNames[page % 3], kBody, {300, 420, 2000, 3000}, 20);
+      for (int32_t i = 0; i < 3; ++i) {
+        const int32_t top = 1400 + 300 * i;
+        outline.push_back(&document.Add(page, kNames[i], kTop, {top, top + 80, 100, 500}));
+        const std::string text(40, static_cast<char>('a' + 3 * page + i));
+        document.Add(page, text, kBody, {top, isForm ? top + 80 : top + 190, 2000, 6500});
+      }
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* name : outline)
+      EXPECT_EQ(zqIsPageLocation(name->m_artifactLocation), !isForm) << name->m_page;
+  }
+}
+
 TEST(Pagination, ALargeNameThatRunsUpTheSideIsNoTitleOfASlide) {
   Document document(4);
   std::vector<const zqPGData*> names;

@@ -79,6 +79,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
     }
   }
   m_depth = (m_height - m_start) / kPartOfPage;
+  FindBars();
   for (Page& page : m_pages) {
     for (const Text& text : page.texts) {
       if (IsWithin(page, text)) page.lettersWithin += text.letters;
@@ -139,10 +140,43 @@ bool zqRunningTexts::IsInBand(const Page& page, const Text& text, Side side) con
   return side == kHead ? text.place.end <= m_start + m_depth : text.place.start >= page.end - m_depth;
 }
 
+/// Slides may have their outline beside them, the same on most pages. The names in a form stand there, too,
+/// but in one row with what is said of each.
+void zqRunningTexts::FindBars() {
+  constexpr size_t kFewest = 3;  // texts that recur
+  if (!m_isWide) return;
+  for (const bool atStart : {true, false}) {
+    const int32_t width = m_width / kPartOfPage;
+    const auto isAtSide = [&](const Text& text) {
+      return !text.isTurned && (atStart ? text.along.end <= width : text.along.start >= m_width - width);
+    };
+    std::map<size_t, std::set<const Page*>> pagesWith;  // by words
+    size_t texts = 0, inRows = 0, pages = 0;
+    for (const Page& page : m_pages) {
+      for (const Text& text : page.texts) {
+        if (!isAtSide(text)) continue;
+        pagesWith[text.words].insert(&page);
+        ++texts;
+        inRows += std::ranges::any_of(page.texts, [&](const Text& other) {
+          return !isAtSide(other) && std::abs(other.lastBaseline - text.lastBaseline) <= kSamePitch;
+        });
+      }
+    }
+    const auto recurs = [&](const Text& text) {
+      return isAtSide(text) && text.letters > 0 && AreMost(pagesWith[text.words].size());
+    };
+    for (const Page& page : m_pages)
+      pages += static_cast<size_t>(std::ranges::count_if(page.texts, recurs)) >= kFewest;
+    if (!AreMost(pages) || 3 * inRows > texts) continue;
+    for (Page& page : m_pages)
+      for (Text& text : page.texts) text.isInBar |= isAtSide(text);
+  }
+}
+
 bool zqRunningTexts::IsWithin(const Page& page, const Text& text) const {
-  const bool atSide =
-      text.isSlanted || (text.isTurned && (text.along.end <= m_width / kPartOfPage ||
-                                           text.along.start >= m_width - m_width / kPartOfPage));
+  const bool atSide = text.isSlanted || text.isInBar ||
+                      (text.isTurned && (text.along.end <= m_width / kPartOfPage ||
+                                         text.along.start >= m_width - m_width / kPartOfPage));
   return !atSide && !IsInBand(page, text, kHead) && !IsInBand(page, text, kFoot);
 }
 
