@@ -190,23 +190,11 @@ class BandedRows {
     for (const zqSegm& seam : SeamsOf(CollectTextLines(lines))) columns -= seam;
   }
 
-  /// Whether a sentence goes on in the next band. One that ends early does not when another cell was written
-  /// before that.
-  bool GoesOnIn(zqTextLine& line, zqTextLine& next, const zqSegm& column) const {
-    const auto isBetween = [&](const zqTextLine* other) {
-      return line.m_serial < other->m_serial && other->m_serial < next.m_serial;
-    };
-    return GoesOnWithSmallLetter(View(WideTextOf(line)), View(WideTextOf(next))) &&
-           !(EndsEarly(line, next, column.end) && std::ranges::any_of(m_bands, [&](const BandOfText& band) {
-               return std::ranges::any_of(band.lines, isBetween);
-             }));
-  }
-
   /// Whether the texts stand below each other as cells do. Those of cards have a title each, and those of a
-  /// page's columns go on in the next band or were written in turn.
+  /// page's columns were written in turn.
   bool HasCells() const {
     std::vector<Lines> texts;
-    ptrdiff_t cells = 0, titled = 0, goingOn = 0, labels = 0;
+    ptrdiff_t cells = 0, titled = 0, labels = 0;
     for (const zqSegm& column : columns) {
       if (!CellEdges(m_bands, column).AreOneColumn()) return false;
       Lines& text = texts.emplace_back();
@@ -216,13 +204,12 @@ class BandedRows {
         if (cell.empty()) continue;
         ++cells;
         titled += cell.size() > 1 && zqSortLines::IsTitleFont(cell[0]) && !zqSortLines::IsTitleFont(cell[1]);
-        goingOn += !text.empty() && GoesOnIn(*text.back(), *cell.front(), column);
         isLabel &= KindOf(TextOf(*cell.front()), true) == zqTextKind::kLabel;
         text.insert(text.end(), cell.begin(), cell.end());
       }
       labels += isLabel;
     }
-    return columns.Count() - labels >= kFewestColumns && 4 * titled < cells && 8 * goingOn < cells &&
+    return columns.Count() - labels >= kFewestColumns && 4 * titled < cells &&
            !AreWrittenInTurn(texts);
   }
 

@@ -45,10 +45,6 @@ bool GoesOnInCell(const zqWSTLine& above, const zqWSTLine& below) {
   return false;
 }
 
-int32_t StepTo(const zqWSTLine& row) {
-  return BaselineOf(FirstOf(row).line) - BaselineOf(FirstOf((&row)[-1]).line);
-}
-
 /// Tells which lines of a page are rows of the table before it. Lives while the page is searched.
 class RowsInColumnsOf {
  public:
@@ -152,56 +148,33 @@ void GoOnWithTableBefore(zqWSTPage& page) {
   int32_t nextTable = INT32_MAX;
   for (zqCSO* table : page.objects.Blocks(zqTypeTable)) nextTable = std::min(nextTable, PlaceOf(*table).top);
   if (nextTable <= top) return;
-  RowsFound found{row->bounds, {}, before->columns};
-  zqSegm last = row->bounds.YProj();
   const auto isRuledOff = [&](const zqWSTLine& line) {
     const int32_t belowBaseline = line.bounds.Height() / 5;  // where a rule cuts the tails of letters
-    return page.rules.RuleRowGap({found.place.bottom - belowBaseline, line.bounds.top});
+    return page.rules.RuleRowGap({(&line)[-1].bounds.bottom - belowBaseline, line.bounds.top});
   };
   const auto isNear = [&](const zqWSTLine& line) {
     return line.bounds.top < nextTable &&
-           (line.bounds.top - found.place.bottom <= farthest || isRuledOff(line));
+           (line.bounds.top - (&line)[-1].bounds.bottom <= farthest || isRuledOff(line));
   };
-  // The next row below a name alone: the rest of one, or that of a group of rows. Below the last row, and in
-  // another table, it may be any short text.
-  const auto rowBelowName = [&](const zqWSTLine& name) -> const zqWSTLine* {
-    const std::span<const zqWSTLine> lines(&name, &matrix.back() + 1);
-    const auto next =
-        std::ranges::find_if(lines, [&](const zqWSTLine& line) { return columns.CellsIn(line) != 1; });
-    if (next == lines.end() || !columns.BeginsRow(*next) || IsLargerThan(FirstOf(name), *next))
-      return nullptr;
-    return next->bounds.top - (&*next)[-1].bounds.bottom <= farthest ? &*next : nullptr;
-  };
-  int32_t leading = INT32_MAX;  // within the cells that show it
-  for (auto line = row + 1; line < matrix.end() && columns.CellsIn(*line) > 0; ++line)
-    if (columns.IsRestOfCell(*line)) leading = std::min(leading, StepTo(*line));
-  const zqWSTLine* lastRow = &*row;  // its first line
-  const auto isWrapped = [&](const zqWSTLine& line, const zqWSTLine* rowBelow) {
-    // The name and the numbers of a row stand in its first line, or on the page before.
-    if (AreTwoRows(*lastRow, line) || columns.IsRestOfCell(*lastRow)) return false;
-    return (GoesOnInCell((&line)[-1], line) && 8 * int64_t{StepTo(line)} <= 9 * int64_t{leading}) ||
-           (rowBelow != nullptr && 9 * StepTo(line) <= 8 * StepTo(*rowBelow));
-  };
-  for (; row != matrix.end() && isNear(*row); ++row) {
-    const bool isFirst = last.end == row->bounds.bottom, hasCells = columns.CellsIn(*row) > 1;
-    const zqWSTLine* const next =
-        isFirst || hasTitle || hasCells || columns.IsRestOfCell(*row) ? nullptr : rowBelowName(*row);
-    if ((columns.BeginsRow(*row) || next != nullptr) && (isFirst || !isWrapped(*row, next))) {
-      found.rows += std::exchange(last, row->bounds.YProj());
-      lastRow = &*row;
-    } else if (hasCells || next != nullptr || columns.IsRestOfCell(*row)) {
-      last.end = row->bounds.bottom;
-    } else {
-      break;
-    }
-    for (const zqWSTText& text : row->lines) found.columns += text.rect.XProj();
-    found.place.Enclose(row->bounds);
-  }
+  // A name alone belongs to the rows below it. In another table, and below the last row, it may be any text.
+  auto next = row, end = row;
+  do {
+    const bool isName = columns.CellsIn(*next) == 1 && !columns.IsRestOfCell(*next) && next != row;
+    if (isName && (hasTitle || IsLargerThan(FirstOf(*next), *row))) break;
+    if (columns.BeginsRow(*next) || (!isName && end == next)) end = next + 1;
+  } while (++next != matrix.end() && columns.CellsIn(*next) > 0 && isNear(*next));
   // Below a table there is air, or a rule. Text that runs on to its left edge has no columns.
-  if (row != matrix.end() && 2 * (row->bounds.top - found.place.bottom) < row->bounds.Height() &&
-      !isRuledOff(*row))
+  if (end != matrix.end() && 2 * (end->bounds.top - end[-1].bounds.bottom) < end->bounds.Height() &&
+      !isRuledOff(*end))
     return;
-  found.rows += last;
+  RowsFound found{row->bounds, {}, before->columns};
+  const zqLineMatrix rows(row, end);
+  for (const zqWSTLine& line : rows) {
+    for (const zqWSTText& text : line.lines) found.columns += text.rect.XProj();
+    found.rows += line.bounds.YProj();
+    found.place.Enclose(line.bounds);
+  }
+  JoinWrappedRows(page.rules, rows, found.columns, found.rows);
   found.place.Enclose(RectOver(found.place.YProj(), Extent(found.columns)));
   MakeTableOf(page, regions, found);
   for (zqCSO* table : page.objects.Overlapping(found.place, zqTypeTable))

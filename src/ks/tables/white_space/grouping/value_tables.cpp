@@ -101,16 +101,6 @@ class RowsInColumns {
   std::vector<OneDSet> m_cells;  ///< by row
 };
 
-/// Beside running text stands a table of its own.
-bool NamesNumbers(const zqInnerTable& table) {
-  if (!IsNumberTable(table.text.matrix, table.columns)) return false;
-  std::vector<zqTextLine*> names;
-  for (const zqWSTLine& row : table.text.matrix)
-    for (const zqWSTText& text : row.lines)
-      if (InColumn(text.rect, table.columns.GetFirstSegm())) names.push_back(text.line);
-  return !IsRunningText(names);
-}
-
 /// Whether words are broken at the end of lines in several columns, and go on below in the same one. Read
 /// across these, they would be torn.
 bool BreakWordsInCells(const zqInnerTable& table) {
@@ -169,10 +159,9 @@ std::optional<zqInnerTable> FindTableInExactColumns(const zqTextBlock& text) {
     });
   };
   return RowsInColumns(text.matrix, closest).FindTable([&](const zqInnerTable& table) {
-    // Names with numbers in columns are a table whatever else stands in rows above or below them, and so is
-    // what stands by itself.
+    // What stands by itself is a table whatever else stands in rows above or below it.
     return HasExactColumns(table.text.matrix, table.columns, closest) &&
-           (holdsLastCells(table) || NamesNumbers(table) || StandsByItself(table.text.matrix, text.matrix));
+           (holdsLastCells(table) || StandsByItself(table.text.matrix, text.matrix));
   });
 }
 
