@@ -93,22 +93,23 @@ struct ExactColumn {
 };
 
 /// Whether there are only two rows, a name above each of several values. What is no number is set in another
-/// type than its name.
+/// type than its name, and then some may be missing.
 bool AreHeadsOverValues(const zqLineMatrix& matrix, const OneDSet& places) {
   constexpr int32_t kFewestColumns = 3;
   if (matrix.size() != 2 || places.Count() < kFewestColumns) return false;
   const std::vector<zqWSTText>&names = matrix[0].lines, &values = matrix[1].lines;
-  const auto isFull = [&](const zqWSTLine& row) {
-    return std::ssize(row.lines) == places.Count() &&
-           std::ranges::all_of(places, [&](const zqSegm& place) { return TextIn(row, place); });
+  const auto filled = [&](const zqWSTLine& row) {
+    const auto cells = std::ranges::count_if(places, [&](const zqSegm& place) { return TextIn(row, place); });
+    return cells == std::ssize(row.lines) ? cells : 0;
   };
   const auto isName = [](const zqWSTText& text) {
     return !Counts(text) && HasLetter(View(WideTextOf(*text.line)));
   };
   const auto looksLikeName = [&](const zqWSTText& text) { return LookAlike(text, names.front()); };
-  return std::ranges::all_of(matrix, isFull) && std::ranges::all_of(names, isName) &&
-         (std::ranges::all_of(values, Counts) ||
-          (std::ranges::all_of(names, looksLikeName) && std::ranges::none_of(values, looksLikeName)));
+  return filled(matrix[0]) == places.Count() && std::ranges::all_of(names, isName) &&
+         ((filled(matrix[1]) == places.Count() && std::ranges::all_of(values, Counts)) ||
+          (2 * filled(matrix[1]) >= places.Count() && std::ranges::all_of(names, looksLikeName) &&
+           std::ranges::none_of(values, looksLikeName)));
 }
 
 }  // namespace

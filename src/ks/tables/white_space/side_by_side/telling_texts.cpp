@@ -111,34 +111,51 @@ std::vector<Block> WithTextsApart(std::vector<Block> columns) {
 }  // namespace
 
 std::vector<Block> TellingTextsFrom(Bands bands, size_t& next) {
-  constexpr size_t kMostRows = 30;
-  const int32_t line = bands[next].lineHeight, gap = GetTLThreshold(line);
-  // A title above them says nothing of what they are.
-  const bool beginTogether = CombineSegments(bands[next].cells, gap).Count() > 1;
-  const auto goesOn = [&](size_t band) { return GapAbove(bands, band) < line; };
-  size_t end = next + 1;
+  constexpr size_t kMostTwins = 30;  // bands
+  const int32_t line = bands[next].lineHeight;
+  const auto columnsTo = [&](size_t end) {
+    OneDSet text;
+    for (const Band& band : bands.subspan(next, end - next)) text += band.cells;
+    return CombineSegments(text, GetTLThreshold(line));
+  };
   // Those that were written in turn are one band already.
   const bool inRows = RowCount(CollectTextLines(bands[next].lines)) == 1;
-  while (inRows && end < bands.size() && (goesOn(end) || ShareColumns(bands[end - 1], bands[end]))) ++end;
-  if (end - next > kMostRows) return {};
-  while (end > next) {
-    const Bands stretch = bands.subspan(next, end - next);
-    OneDSet text;
-    for (const Band& band : stretch) text += band.cells;
-    std::vector<Block> blocks = BlocksIn(stretch, CombineSegments(text, gap));
-    if (blocks.size() > 1 && !(beginTogether && (AreTwins(LinesOf(blocks)) || TellFacts(blocks))))
-      blocks = next == 0 || !goesOn(next) ? WithTextsApart(std::move(blocks)) : std::vector<Block>();
-    if (blocks.size() > 1) {
-      next = end;
+  const auto endWhile = [&](const auto& goesOn) {
+    size_t end = next + 1;
+    while (inRows && end < bands.size() && goesOn(end)) ++end;
+    return end;
+  };
+  const auto isClose = [&](size_t band) { return GapAbove(bands, band) < line; };
+  const size_t end =
+      endWhile([&](size_t band) { return isClose(band) || ShareColumns(bands[band - 1], bands[band]); });
+  // A title above them says nothing of what they are.
+  OneDSet columns = columnsTo(next + 1);
+  const bool beginTogether = columns.Count() > 1;
+  size_t endOfTwins = !beginTogether ? next : endWhile([&](size_t band) {
+    const OneDSet wider = CombineSegments(United(columns, bands[band].cells), GetTLThreshold(line));
+    const bool keepApart = wider.Count() == columns.Count();
+    if (keepApart) columns = wider;
+    return keepApart && GapAbove(bands, band) <= kFarthestLines * line && band - next <= kMostTwins;
+  });
+  if (endOfTwins - next > kMostTwins) endOfTwins = next;
+  while (endOfTwins > next) {
+    std::vector<Block> blocks = BlocksIn(bands.subspan(next, endOfTwins - next), columnsTo(endOfTwins));
+    if (AreTwins(LinesOf(blocks))) {
+      next = endOfTwins;
       return blocks;
     }
     // Others may follow, behind the widest gap.
     size_t widest = next;
-    for (size_t i = next + 1; i < end; ++i)
+    for (size_t i = next + 1; i < endOfTwins; ++i)
       if (widest == next || GapAbove(bands, i) > GapAbove(bands, widest)) widest = i;
-    end = widest;
+    endOfTwins = widest;
   }
-  return {};
+  std::vector<Block> blocks = BlocksIn(bands.subspan(next, end - next), columnsTo(end));
+  if (blocks.size() > 1 && !(beginTogether && TellFacts(blocks)))
+    blocks = next == 0 || !isClose(next) ? WithTextsApart(std::move(blocks)) : std::vector<Block>();
+  if (blocks.size() < 2) return {};
+  next = end;
+  return blocks;
 }
 
 }  // namespace wst
