@@ -40,11 +40,6 @@ struct CellEdges {
   ptrdiff_t AlignedWith(const zqSegm& cell) const {
     return std::ranges::count_if(places, [&](const zqSegm& other) { return AreAligned(cell, other); });
   }
-  /// The head, and a cell now and then, may be set otherwise.
-  bool AreOneColumn() const {
-    return std::ranges::any_of(
-        places, [&](const zqSegm& cell) { return 10 * AlignedWith(cell) + 10 >= 8 * std::ssize(places); });
-  }
 
   std::vector<zqSegm> places;
 };
@@ -106,7 +101,7 @@ class BandedRows {
   }
 
   /// Cells of unlike height show that bands are rows, above all where each is set to the middle of its row.
-  /// Lines that have a text in every column, or values below each other, are rows themselves, set in groups.
+  /// Lines that have a text in every column are rows themselves, set in groups.
   bool IsTable() const {
     constexpr ptrdiff_t kFewestUneven = 2;
     if (columns.Count() < kFewestColumns) return false;
@@ -114,15 +109,8 @@ class BandedRows {
     Lines all;
     for (const BandOfText& band : m_bands) {
       std::vector<size_t> heights;  // of its cells, in lines
-      std::vector<Lines> cells;
-      bool hasValues = false;  // below each other
-      for (const zqSegm& column : columns) {
-        const Lines& lines = cells.emplace_back(band.In(column));
-        const zqLineMatrix cell = CollectTextLines(lines);
-        hasValues |= std::ranges::count_if(cell, &BeginsWithValue) > 1;
-        if (!cell.empty()) heights.push_back(cell.size());
-      }
-      if (hasValues && !AreWrittenInTurn(cells)) return false;
+      for (const zqSegm& column : columns)
+        if (const Lines cell = band.In(column); !cell.empty()) heights.push_back(CollectTextLines(cell).size());
       all.insert(all.end(), band.lines.begin(), band.lines.end());
       if (heights.size() < 2) continue;
       ++rows;
@@ -147,10 +135,6 @@ class BandedRows {
   OneDSet columns;
 
  private:
-  static bool BeginsWithValue(const zqWSTLine& line) {
-    return KindOf(line.lines.front().text, false) == zqTextKind::kValue;
-  }
-
   struct CellCount {
     ptrdiff_t all = 0, aligned = 0;
   };
@@ -196,7 +180,6 @@ class BandedRows {
     std::vector<Lines> texts;
     ptrdiff_t cells = 0, titled = 0, labels = 0;
     for (const zqSegm& column : columns) {
-      if (!CellEdges(m_bands, column).AreOneColumn()) return false;
       Lines& text = texts.emplace_back();
       bool isLabel = true;
       for (const BandOfText& band : m_bands) {

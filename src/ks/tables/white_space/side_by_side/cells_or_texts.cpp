@@ -6,7 +6,6 @@
 #include <string_view>
 
 #include "foundation/letter_case.h"
-#include "ks/common/contacts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
@@ -24,17 +23,6 @@ bool HasTitle(const Block& block) {
 
 /// Below its title.
 std::span<zqTextLine* const> BodyOf(const Block& block) { return std::span(block.lines).subspan(1); }
-
-bool IsContact(const zqTextLine* line) { return TellsContact(View(WideTextOf(*line))); }
-
-/// Whether it tells where somebody is reached, amid other lines or in several ways. A column of a table has
-/// one way, and nothing else.
-bool HasContact(const Block& block) {
-  const auto isTelephone = [](const zqTextLine* line) { return HasTelephoneNumber(View(WideTextOf(*line))); };
-  const auto contacts = std::ranges::count_if(block.lines, IsContact);
-  const auto numbers = std::ranges::count_if(block.lines, isTelephone);
-  return contacts > 0 && (2 * contacts <= std::ssize(block.lines) || (numbers > 0 && numbers < contacts));
-}
 
 bool HasFormula(const Block& block) {
   return std::ranges::any_of(block.lines, [](const zqTextLine* line) {
@@ -109,7 +97,6 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   if (!AreWrittenInTurn(texts) && !AreWrittenInTurn(bodies)) return false;
   const bool sayMore = std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
   if (tablesAreFound) return AreCentred(blocks) || sayMore;
-  if (sayMore && std::ranges::any_of(blocks, HasContact)) return true;
   const auto running =
       std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });
   if (2 * running > std::ssize(texts)) return true;
