@@ -7,7 +7,6 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/cell_text.h"
-#include "ks/tables/white_space/sheet_rows.h"
 #include "ks/tables/white_space/tables_below.h"
 #include "ks/text/paragraphs/sort_lines.h"
 #include "model/text_line.h"
@@ -221,16 +220,18 @@ class CellLines {
   bool IsMoreOfNamedText(size_t row) const { return m_namesRunningTexts && IsOnlyCell(row, 1); }
 
   /// Whether lines set close together can be one row: the text of a cell that has ended does not begin again,
-  /// no value stands below another, and no line breaks off before the next word needs it, unless that
-  /// word is in the only cell that goes on.
+  /// one that begins later stands beside the last line, no value stands below another, and no line breaks off
+  /// before the next word needs it, unless that word is in the only cell that goes on.
   bool CanBeOneRow(size_t first, size_t end) const {
     for (size_t column = 0; column < m_ends.size(); ++column) {
       bool ended = false;
       for (size_t row = first + 1; row < end; ++row) {
         const zqWSTText *above = m_lines[row - 1][column].last, *own = m_lines[row][column].first;
         ended |= above && !own;
-        if (own && (ended || !above || (IsValue(*above) && IsValue(*own)) ||
-                    (!HasOneCell(row) && EndsEarly(*above->line, *own->line, m_ends[column]))))
+        if (own &&
+            (ended || (above ? (IsValue(*above) && IsValue(*own)) ||
+                                   (!HasOneCell(row) && EndsEarly(*above->line, *own->line, m_ends[column]))
+                             : row + 1 < end)))
           return false;
       }
     }
@@ -249,10 +250,10 @@ class CellLines {
     }
     return fewest < most;
   }
-  /// Whether the line leaves a cell behind whose text has ended.
-  bool LeavesCellBehind(size_t row) const {
+  /// Whether the line leaves a cell behind whose text has ended, or stands beside the first line of another.
+  bool HasOtherCells(size_t row) const {
     for (size_t column = 0; column < m_ends.size(); ++column)
-      if (m_lines[row - 1][column].last && !m_lines[row][column].first) return true;
+      if (!m_lines[row - 1][column].last != !m_lines[row][column].first) return true;
     return false;
   }
   /// Whether the line has text in one cell only, below some: then no value can come apart from its name.
@@ -381,7 +382,7 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
   if (leading <= 0 || std::ranges::any_of(steps, [&](int32_t step) { return step > close && step < apart; }))
     return false;
 
-  int32_t joined = 0, leaving = 0, alone = 0, wrapped = 0, uneven = 0;
+  int32_t joined = 0, beside = 0, alone = 0, wrapped = 0, uneven = 0;
   for (size_t first = 0, end = 1; first < matrix.size(); first = end++) {
     while (end < matrix.size() && steps[end - 1] <= close) ++end;
     if (!cells.CanBeOneRow(first, end)) return false;
@@ -389,12 +390,12 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
     uneven += cells.EndsUnevenly(first, end);
     for (size_t row = first + 1; row < end; ++row) {
       ++joined;
-      leaving += cells.LeavesCellBehind(row);
+      beside += cells.HasOtherCells(row);
       alone += cells.HasOneCell(row);
     }
   }
   const bool areCells = 2 * uneven >= wrapped || alone == joined;
-  if (joined + 1 == RowCount(matrix) || leaving == 0 || !areCells) return false;
+  if (joined + 1 == RowCount(matrix) || beside == 0 || !areCells) return false;
   for (size_t row = 1; row < matrix.size(); ++row)
     if (steps[row - 1] <= close || cells.IsMoreOfNamedText(row))
       rows += zqSegm(matrix[row - 1].centerY, matrix[row].centerY);
@@ -484,20 +485,6 @@ void JoinLines(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows
   }
 }
 
-/// Makes the rows of a sheet. False when it is none.
-bool JoinCellsOfSheet(const zqLineMatrix& matrix, OneDSet& rows) {
-  const std::vector<bool> goesOn = FindRowsOfSheet(matrix);
-  if (goesOn.empty()) return false;
-  for (size_t line = 1; line < matrix.size(); ++line) {
-    const int32_t edge = Middle({matrix[line - 1].bounds.bottom, matrix[line].bounds.top});
-    if (goesOn[line])
-      rows += zqSegm(matrix[line - 1].centerY, matrix[line].centerY);
-    else
-      rows -= zqSegm(edge, edge + 1);
-  }
-  return true;
-}
-
 /// Parts the rows at the rules that are drawn across all columns, however close their lines stand.
 void PartAtRules(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
   for (const zqRect& rule : rules.WholeRules()) {
@@ -511,10 +498,8 @@ void PartAtRules(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& 
 }  // namespace
 
 void JoinWrappedRows(zqPageRules& rules, const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
-  if (!JoinCellsOfSheet(matrix, rows)) {
-    JoinLinesWrittenTogether(matrix, columns, rows);
-    JoinLines(matrix, columns, rows);
-  }
+  JoinLinesWrittenTogether(matrix, columns, rows);
+  JoinLines(matrix, columns, rows);
   PartAtRules(rules, matrix, columns, rows);
 }
 

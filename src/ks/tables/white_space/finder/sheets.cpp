@@ -5,7 +5,6 @@
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
-#include "ks/tables/white_space/sheet_rows.h"
 #include "model/region.h"
 
 namespace wst {
@@ -28,7 +27,6 @@ Regions SideBySide(std::span<zqCSO* const> regions, zqCSO& first) {
 
 bool AreColumnsOfSheet(const Regions& regions) {
   const zqTextBlock text = MapHist(regions);
-  if (!FindRowsOfSheet(text.matrix).empty()) return true;
   const int32_t gap = ClosestColumns(text);
   const OneDSet columns = CombineSegments(Covered(text.xHist), gap);
   if (!AreWrittenRowByRow(text.matrix)) return false;
