@@ -114,68 +114,46 @@ bool TakeHeadFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table, 
   return false;
 }
 
-/// Takes the totals from the beginning of a region that stands just below, with other text: their cells go on
-/// below those of the last row.
-bool TakeTotalsFromBelow(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
-  constexpr int32_t kReach = 3;     // lines
-  constexpr int32_t kSameEdge = 6;  // units
-  zqCSO* below = regions.back()->Next();
-  if (!below || !below->IsOfType(zqTypeRegion) || table.rect.bottom < PlaceOf(*regions.back()).bottom)
-    return false;
-  zqWSTLine last = MapHist(regions).matrix.back();
-  const zqLineMatrix rows = CollectTextLines(UprightLines(*below));
-  int32_t taken = 0;
-  for (; taken < RowCount(rows); ++taken) {
-    const zqWSTLine& row = rows[taken];
-    const OneDSet cells = GetLineSegs(row), above = GetLineSegs(last);
-    if (cells.Count() < 2 || cells.Count() != above.Count() || !BeLeftCenterRight(cells, above, kSameEdge) ||
-        row.bounds.top - last.bounds.bottom > kReach * last.height || row.bounds.top < last.bounds.bottom)
-      break;
-    last = row;
-  }
-  if (taken == 0 || taken == RowCount(rows)) return false;
-  zqRegion* totals = SplitOff(
-      page, *below, RectOver({PlaceOf(*below).top, last.bounds.bottom + 1}, PlaceOf(*below).XProj()), true);
-  if (!totals) return false;
-  regions.push_back(totals);
-  table.rect.Enclose(PlaceOf(*totals));
-  return true;
-}
-
-/// Takes rows from the end of a region that stands just above, with other text: each of their cells stands in
-/// a column of its own. Over two columns that may be chance.
-bool TakeRowsFromAbove(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
+/// Takes rows from the end of a region that stands just above, or the totals from the beginning of one below,
+/// with other text: each of their cells stands in a column of its own. Over two columns that may be chance.
+bool TakeRowsBeside(zqWSTPage& page, Regions& regions, zqTableLayout& table, bool above) {
   constexpr int32_t kReach = 3;  // lines
-  zqCSO* above = regions.front()->Prev();
-  if (!above || !above->IsOfType(zqTypeRegion) || table.columns.Count() < 3) return false;
-  const zqLineMatrix rows = CollectTextLines(UprightLines(*above));
-  if (IsAnotherTableBelow(rows, MapHist(regions).matrix)) return false;
-  int32_t first = RowCount(rows), top = GetSegsInRegions(regions).y.Start();
-  for (; first > 0; --first) {
-    const zqWSTLine& row = rows[first - 1];
+  zqCSO* const beside = above ? regions.front()->Prev() : regions.back()->Next();
+  if (!beside || !beside->IsOfType(zqTypeRegion) || table.columns.Count() < 3 ||
+      (!above && table.rect.bottom < PlaceOf(*regions.back()).bottom))
+    return false;
+  const auto fits = [&](const zqWSTLine& row) {
     const OneDSet cells = GetLineSegs(row), together = United(table.columns, cells);
-    const bool fits =
-        cells.Count() > 1 && together.Count() == table.columns.Count() &&
-        std::ranges::all_of(together, [&](const zqSegm& column) {
-          return std::ranges::count_if(cells, [&](const zqSegm& cell) { return Overlap(cell, column); }) <= 1;
-        });
-    if (!fits || top - row.bounds.bottom > kReach * row.height || row.bounds.bottom > top) break;
-    top = row.bounds.top;
-  }
-  if (first == 0 || first == RowCount(rows)) return false;
-  zqRegion* taken =
-      SplitOff(page, *above, RectOver({top, PlaceOf(*above).bottom}, PlaceOf(*above).XProj()), false);
-  if (!taken) return false;
-  regions.insert(regions.begin(), taken);
-  table.rect.Enclose(PlaceOf(*taken));
+    return cells.Count() > 1 && together.Count() == table.columns.Count() &&
+           std::ranges::all_of(together, [&](const zqSegm& column) {
+             return std::ranges::count_if(cells, [&](const zqSegm& cell) { return Overlap(cell, column); }) <=
+                    1;
+           });
+  };
+  zqLineMatrix rows = CollectTextLines(UprightLines(*beside));
+  if (above) std::ranges::reverse(rows);
+  zqSegm taken = Extent(GetSegsInRegions(regions).y);
+  const auto end = std::ranges::find_if_not(rows, [&](const zqWSTLine& row) {
+    const zqSegm own = row.bounds.YProj();
+    if (!fits(row) || Overlap(own, taken) || own.DistFrom(taken) > kReach * row.height) return false;
+    taken.Enclose(own);
+    return true;
+  });
+  if (end == rows.begin() || end == rows.end()) return false;
+  const zqRect place = PlaceOf(*beside);
+  const zqSegm part = above ? zqSegm(taken.start, place.bottom) : zqSegm(place.top, taken.end + 1);
+  zqRegion* const made = SplitOff(page, *beside, RectOver(part, place.XProj()), !above);
+  if (!made) return false;
+  regions.insert(above ? regions.begin() : regions.end(), made);
+  table.rect.Enclose(PlaceOf(*made));
   return true;
 }
 
 /// True when the table has another top now, and must be measured again.
 bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
   const bool footTrimmed = TrimFoot(page, regions, table);
-  const bool textTrimmed = TrimText(page, regions, table) || TakeTotalsFromBelow(page, regions, table);
-  return textTrimmed || TakeRowsFromAbove(page, regions, table) || TrimHead(page, *regions.front(), table) ||
+  const bool textTrimmed = TrimText(page, regions, table) || TakeRowsBeside(page, regions, table, false);
+  return textTrimmed || TakeRowsBeside(page, regions, table, true) || TrimHead(page, *regions.front(), table) ||
          TakeHeadFromAbove(page, regions, table, footTrimmed);
 }
 
