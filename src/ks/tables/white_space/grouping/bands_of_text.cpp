@@ -51,6 +51,20 @@ Lines BandOfText::In(const zqSegm& column) const {
   return found;
 }
 
+OneDSet ColumnsOf(std::span<const BandOfText> rows) {
+  constexpr int32_t kRaggedGap = 20;  // units
+  zqHistogram cells;
+  for (const BandOfText& row : rows)
+    if (row.cells.Count() > 1) cells += row.cells;
+  OneDSet columns = HackHistogram(cells, std::max(1, static_cast<int32_t>(rows.size() / 8)));
+  for (const BandOfText& row : rows)
+    for (const zqSegm& cell : row.cells)
+      if (std::ranges::count_if(columns, [&](const zqSegm& column) { return Overlap(column, cell); }) < 2)
+        columns += cell;
+  columns.CloseSmallGaps(kRaggedGap);
+  return columns;
+}
+
 void JoinWords(std::span<const BandOfText> rows, OneDSet& columns) {
   constexpr int32_t kWidestBlank = 3;  // line heights
   int32_t height = kUnmeasured;

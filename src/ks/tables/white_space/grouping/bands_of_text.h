@@ -33,6 +33,9 @@ struct BandOfText {
 /// far, and only in some rows at one place.
 void JoinWords(std::span<const BandOfText> rows, OneDSet& columns);
 
+/// The columns of some rows. A few cells may span several.
+OneDSet ColumnsOf(std::span<const BandOfText> rows);
+
 struct RowsFound {
   zqRect place;
   OneDSet rows, columns;

@@ -49,31 +49,31 @@ class NamedValues {
 
   std::optional<RowsFound> FindTable() const {
     for (size_t line = 0; line < m_matrix.size();) {
-      std::vector<Row> rows;
+      std::vector<BandOfText> rows;
       for (size_t end; (end = EndOfRow(line)) > line; line = end) {
-        const Row row = RowOf(line, end);
+        BandOfText row;
+        for (const zqWSTLine& own : std::span(m_matrix).subspan(line, end - line))
+          for (const zqWSTText& text : own.lines) row.Add(text.line);
         if (!rows.empty() &&
             (StandsApart(line) || IsTitleOf(rows.back(), row) || IsTitleOf(row, rows.back())))
           break;
-        rows.push_back(row);
+        rows.push_back(std::move(row));
       }
-      if (rows.size() > 1 && std::ranges::any_of(rows, [](const Row& row) { return row.cells.Count() > 1; }))
-        return TableOf(rows);
+      if (rows.size() > 1 && ColumnsOf(rows).Count() > 1) return TableOf(rows);
       if (rows.empty()) ++line;
     }
     return std::nullopt;
   }
 
  private:
-  struct Row {
-    zqRect place;
-    OneDSet cells;
-    float size = 0;  ///< of its largest letters
-  };
-
   /// Whether a text alone, with a smaller one below it, is too large for a value among others.
-  static bool IsTitleOf(const Row& title, const Row& values) {
-    return title.cells.Count() == 1 && IsSetAsNameOf(title.size, values.size);
+  static bool IsTitleOf(const BandOfText& title, const BandOfText& values) {
+    const auto sizeOf = [](const BandOfText& row) {
+      float size = 0;
+      for (zqTextLine* line : row.lines) size = std::max(size, line->AverageScaleY());
+      return size;
+    };
+    return title.cells.Count() == 1 && IsSetAsNameOf(sizeOf(title), sizeOf(values));
   }
   bool StandsApart(size_t line) const {
     constexpr int32_t kFarthest = 3;  // lines
@@ -105,35 +105,13 @@ class NamedValues {
       if (std::ranges::any_of(m_matrix[line].lines, goesOn)) return true;
     return false;
   }
-  Row RowOf(size_t first, size_t end) const {
-    Row row{m_matrix[first].bounds, {}};
-    for (size_t line = first; line < end; ++line) {
-      Grow(row.place, m_matrix[line].bounds);
-      row.cells += GetLineSegs(m_matrix[line]);
-      for (const zqWSTText& text : m_matrix[line].lines)
-        row.size = std::max(row.size, text.line->AverageScaleY());
-    }
-    return row;
-  }
-  /// Between two cells of each row there is an edge of a column, and others may span it.
-  static RowsFound TableOf(const std::vector<Row>& rows) {
-    RowsFound table{rows.front().place, {}, {}};
-    std::vector<zqSegm> edges;
-    for (const Row& row : rows) {
-      Grow(table.place, row.place);
-      table.rows += row.place.YProj();
-      for (const zqSegm& gap : Gaps(row.cells)) {
-        const auto same = std::ranges::find_if(edges, [&](const zqSegm& edge) { return Overlap(edge, gap); });
-        if (same == edges.end())
-          edges.push_back(gap);
-        else
-          *same = {std::max(same->start, gap.start), std::min(same->end, gap.end)};
-      }
-    }
-    table.columns += table.place.XProj();
-    for (const zqSegm& edge : edges) table.columns -= edge;
+  /// One value may run over several columns.
+  static RowsFound TableOf(std::span<const BandOfText> rows) {
+    RowsFound table{{}, {}, ColumnsOf(rows)};
     for (size_t i = 0; i < rows.size(); ++i) {
       const zqSegm own = rows[i].place.YProj();
+      Grow(table.place, rows[i].place);
+      table.rows += own;
       const zqSegm room(i > 0 ? Middle({rows[i - 1].place.bottom, own.start}) : own.start,
                         i + 1 < rows.size() ? Middle({own.end, rows[i + 1].place.top}) : own.end);
       for (const zqSegm& cell : rows[i].cells) table.wideCells.push_back(RectOver(room, cell));

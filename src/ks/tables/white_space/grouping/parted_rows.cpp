@@ -428,19 +428,9 @@ class PartedRows {
            (row.cells.Count() > 1 || row.place.left < Middle(m_across));
   }
 
-  /// A few cells may span several.
   OneDSet Columns() const {
-    constexpr int32_t kRaggedGap = 20;  // units
     const std::vector<BandOfText> rows = TextOfRows();
-    zqHistogram cells;
-    for (const BandOfText& row : rows)
-      if (row.cells.Count() > 1) cells += row.cells;
-    OneDSet columns = HackHistogram(cells, std::max(1, static_cast<int32_t>(rows.size() / 8)));
-    for (const BandOfText& row : rows)
-      for (const zqSegm& cell : row.cells)
-        if (std::ranges::count_if(columns, [&](const zqSegm& column) { return Overlap(column, cell); }) < 2)
-          columns += cell;
-    columns.CloseSmallGaps(kRaggedGap);
+    OneDSet columns = ColumnsOf(rows);
     if (m_ruled) JoinWords(rows, columns);
     return columns;
   }
