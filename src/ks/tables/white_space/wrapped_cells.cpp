@@ -265,6 +265,14 @@ class CellLines {
       }
     return false;
   }
+  /// Whether some text of the line has no capital, though the row's own first one above it has.
+  bool BeginsWithinSentence(size_t first, size_t row) const {
+    for (size_t column = 0; column < m_ends.size(); ++column) {
+      const zqWSTText *top = m_lines[first][column].first, *own = m_lines[row][column].first;
+      if (top && own && BeginsSmall(*own) && !BeginsSmall(*top)) return true;
+    }
+    return false;
+  }
 
  private:
   static bool BeginsSmall(const zqWSTText& text) {
@@ -382,7 +390,7 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
   if (leading <= 0 || std::ranges::any_of(steps, [&](int32_t step) { return step > close && step < apart; }))
     return false;
 
-  int32_t joined = 0, beside = 0, alone = 0, wrapped = 0, uneven = 0;
+  int32_t joined = 0, beside = 0, within = 0, alone = 0, wrapped = 0, uneven = 0;
   for (size_t first = 0, end = 1; first < matrix.size(); first = end++) {
     while (end < matrix.size() && steps[end - 1] <= close) ++end;
     if (!cells.CanBeOneRow(first, end)) return false;
@@ -391,10 +399,11 @@ bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDS
     for (size_t row = first + 1; row < end; ++row) {
       ++joined;
       beside += cells.HasOtherCells(row);
+      within += cells.BeginsWithinSentence(first, row);
       alone += cells.HasOneCell(row);
     }
   }
-  const bool areCells = 2 * uneven >= wrapped || alone == joined;
+  const bool areCells = 2 * within >= joined || 2 * uneven >= wrapped || alone == joined;
   if (joined + 1 == RowCount(matrix) || beside == 0 || !areCells) return false;
   for (size_t row = 1; row < matrix.size(); ++row)
     if (steps[row - 1] <= close || cells.IsMoreOfNamedText(row))
