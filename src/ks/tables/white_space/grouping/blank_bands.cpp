@@ -101,7 +101,7 @@ class BandedRows {
   }
 
   /// Cells of unlike height show that bands are rows, above all where each is set to the middle of its row.
-  /// Lines that have a text in every column are rows themselves, set in groups.
+  /// Lines that have a text in every column, or values below each other, are rows themselves, set in groups.
   bool IsTable() const {
     constexpr ptrdiff_t kFewestUneven = 2;
     if (columns.Count() < kFewestColumns) return false;
@@ -109,8 +109,15 @@ class BandedRows {
     Lines all;
     for (const BandOfText& band : m_bands) {
       std::vector<size_t> heights;  // of its cells, in lines
-      for (const zqSegm& column : columns)
-        if (const Lines cell = band.In(column); !cell.empty()) heights.push_back(CollectTextLines(cell).size());
+      std::vector<Lines> cells;
+      bool hasValues = false;  // below each other
+      for (const zqSegm& column : columns) {
+        const Lines& lines = cells.emplace_back(band.In(column));
+        const zqLineMatrix cell = CollectTextLines(lines);
+        hasValues |= std::ranges::count_if(cell, &BeginsWithValue) > 1;
+        if (!cell.empty()) heights.push_back(cell.size());
+      }
+      if (hasValues && !AreWrittenInTurn(cells)) return false;
       all.insert(all.end(), band.lines.begin(), band.lines.end());
       if (heights.size() < 2) continue;
       ++rows;
@@ -135,6 +142,10 @@ class BandedRows {
   OneDSet columns;
 
  private:
+  static bool BeginsWithValue(const zqWSTLine& line) {
+    return KindOf(line.lines.front().text, false) == zqTextKind::kValue;
+  }
+
   struct CellCount {
     ptrdiff_t all = 0, aligned = 0;
   };
