@@ -220,19 +220,23 @@ class CellLines {
   bool IsMoreOfNamedText(size_t row) const { return m_namesRunningTexts && IsOnlyCell(row, 1); }
 
   /// Whether lines set close together can be one row: the text of a cell that has ended does not begin again,
-  /// one that begins later stands beside the last line, no value stands below another, and no line breaks off
-  /// before the next word needs it, unless that word is in the only cell that goes on.
+  /// no value stands below another, and no line breaks off before the next word needs it, unless that word is
+  /// in the only cell that goes on. A sheet sets the other cells beside the last line of one that wraps,
+  /// which it writes after them.
   bool CanBeOneRow(size_t first, size_t end) const {
+    const auto top = std::ranges::find_if(m_lines[first], [](const CellLine& cell) { return cell.first; });
     for (size_t column = 0; column < m_ends.size(); ++column) {
       bool ended = false;
       for (size_t row = first + 1; row < end; ++row) {
         const zqWSTText *above = m_lines[row - 1][column].last, *own = m_lines[row][column].first;
         ended |= above && !own;
-        if (own &&
-            (ended || (above ? (IsValue(*above) && IsValue(*own)) ||
-                                   (!HasOneCell(row) && EndsEarly(*above->line, *own->line, m_ends[column]))
-                             : row + 1 < end)))
-          return false;
+        if (!own) continue;
+        const bool goesOn =
+            above ? !(IsValue(*above) && IsValue(*own)) &&
+                        (HasOneCell(row) || !EndsEarly(*above->line, *own->line, m_ends[column]))
+                  : row + 1 == end && top != m_lines[first].end() &&
+                        own->line->m_serial < top->first->line->m_serial;
+        if (ended || !goesOn) return false;
       }
     }
     return true;
