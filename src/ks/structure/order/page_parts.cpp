@@ -6,9 +6,12 @@
 
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/leaflets.h"
+#include "ks/structure/order/text_parts.h"
+#include "model/text_line.h"
 
 namespace {
 
@@ -301,31 +304,35 @@ Parts DivideText(const Part& blocks, const std::vector<zqRect>& rules, const zqO
   return parts;
 }
 
-/// Lines of a region with white on both sides, all the way down.
-struct Strip {
-  zqRect rect;
-  int32_t letters = 0;  ///< the height of the largest
-  std::vector<zqCSO*> lines;
-};
-
-std::vector<Strip> StripsOf(const zqCSO& region, const zqOrderFrame& frame) {
+/// The lines of a region in strips with white on both sides, all the way down.
+std::vector<TextPart> StripsOf(zqCSO& region, const zqOrderFrame& frame) {
   constexpr int32_t kLeastGutter = zqUnitsPerInch / 6;
-  const std::vector<zqCSO*> lines = zqKids(region, zqTypeTextLine);
+  const std::vector<zqCSO*> lines = LinesFromTop(region, frame);
   OneDSet widths;
   for (const zqCSO* line : lines) widths += frame.AsRead(line->m_visRect).XProj();
   widths.CloseSmallGaps(kLeastGutter);
-  std::vector<Strip> strips(static_cast<size_t>(widths.Count()));
-  for (zqCSO* line : lines) {
-    const zqRect place = frame.AsRead(line->m_visRect);
-    zqSegm width;
-    int32_t number;
-    if (!widths.GetParentSegm(place.XProj(), &width, &number)) continue;
-    Strip& strip = strips[static_cast<size_t>(number)];
-    strip.rect.Enclose(place);
-    strip.letters = std::max(strip.letters, place.Height());
-    strip.lines.push_back(line);
+  std::vector<TextPart> strips;
+  for (const zqSegm& width : widths) {
+    std::vector<zqCSO*> own;
+    std::ranges::copy_if(lines, std::back_inserter(own), [&](const zqCSO* line) {
+      return segm::Overlap(frame.AsRead(line->m_visRect).XProj(), width);
+    });
+    strips.emplace_back(region, own, frame);
   }
   return strips;
+}
+
+/// Whether a strip is the title right above running text: it begins with that, or stands in its middle. A
+/// running head does so over the first column only.
+bool HeadsText(const TextPart& title, const zqOrderElem& block, const zqOrderFrame& frame) {
+  if (!IsOwnText(*block.object)) return false;
+  const TextPart text(*block.object, LinesFromTop(*block.object, frame), frame);
+  std::vector<zqTextLine*> lines;
+  for (zqCSO* line : text.lines) lines.push_back(static_cast<zqTextLine*>(line));
+  const zqSegm own = title.place.XProj(), width = text.place.XProj();
+  return title.Heads(text) && IsRunningText(lines) &&
+         2 * std::min(std::abs(own.start - width.start), std::abs(segm::Middle(own) - segm::Middle(width))) <=
+             title.first->m_visRect.Height();
 }
 
 }  // namespace
@@ -333,37 +340,40 @@ std::vector<Strip> StripsOf(const zqCSO& region, const zqOrderFrame& frame) {
 bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   for (size_t i = 0; i < blocks.size(); ++i) {
     if (!IsOwnText(*blocks[i].object)) continue;
-    std::vector<Strip> strips = StripsOf(*blocks[i].object, frame);
+    std::vector<TextPart> strips = StripsOf(*blocks[i].object, frame);
     if (strips.size() < 2) continue;
-    std::ranges::stable_sort(strips, std::greater(), &Strip::letters);
-    const Strip& headline = strips.front();
-    std::vector<zqRect> under;
-    std::vector<zqOrderElem> beside;
-    for (const zqOrderElem& block : blocks) {
-      const zqRect rect = frame.AsRead(block.rect);
-      if (&block == &blocks[i] || IsShort(block) || rect.top < headline.rect.bottom) continue;
-      if (segm::Overlap(rect.XProj(), headline.rect.XProj())) {
-        under.push_back(rect);
-      } else {
-        beside.push_back(block);
-      }
-    }
-    const bool spansColumns = std::ranges::any_of(under, [&](const zqRect& a) {
-      return std::ranges::any_of(
-          under, [&](const zqRect& b) { return a.right < b.left && segm::Overlap(a.YProj(), b.YProj()); });
+    std::ranges::stable_sort(strips, std::greater(), &TextPart::size);
+    const auto isUnder = [&](const TextPart& strip) {
+      return [&](const zqOrderElem& block) {
+        const zqRect rect = frame.AsRead(block.rect);
+        return &block != &blocks[i] && !IsShort(block) && rect.top >= strips.front().place.bottom &&
+               segm::Overlap(rect.XProj(), strip.place.XProj());
+      };
+    };
+    const auto isUnderHeadline = isUnder(strips.front());
+    const bool spansColumns = std::ranges::any_of(blocks, [&](const zqOrderElem& a) {
+      return isUnderHeadline(a) && std::ranges::any_of(blocks, [&](const zqOrderElem& b) {
+               const zqRect one = frame.AsRead(a.rect), other = frame.AsRead(b.rect);
+               return isUnderHeadline(b) && one.right < other.left &&
+                      segm::Overlap(one.YProj(), other.YProj());
+             });
     });
-    if (!spansColumns) continue;
+    const auto headsText = [&](const TextPart& strip) {
+      return std::ranges::any_of(blocks,
+                                 [&](const zqOrderElem& text) { return HeadsText(strip, text, frame); });
+    };
+    if (!spansColumns && !std::ranges::all_of(strips, headsText)) continue;
     bool parted = false;
     for (size_t k = 1; k < strips.size(); ++k) {
-      const auto isUnder = [&](const zqRect& column) {
-        return segm::Overlap(column.XProj(), strips[k].rect.XProj());
-      };
-      const auto column = std::ranges::find_if(
-          beside, [&](const zqOrderElem& block) { return isUnder(frame.AsRead(block.rect)); });
-      if (std::ranges::any_of(under, isUnder) || column == beside.end()) continue;
+      const auto column = std::ranges::find_if(blocks, isUnder(strips[k]));
+      if (column == blocks.end() || std::ranges::any_of(blocks, [&](const zqOrderElem& block) {
+            return isUnderHeadline(block) && isUnder(strips[k])(block);
+          }))
+        continue;
+      const auto [zone, number] = std::pair(column->zone, column->column);
       if (!LiftOut(blocks, i, strips[k].lines)) return false;
-      blocks.back().zone = column->zone;
-      blocks.back().column = column->column;
+      blocks.back().zone = zone;
+      blocks.back().column = number;
       parted = true;
     }
     if (parted) PlaceRound(blocks[i], zqKids(*blocks[i].object, zqTypeTextLine));
