@@ -934,6 +934,64 @@ TEST_F(OrderRegionsTest, ASecondTitleEndsTheColumnsAboveIt) {
       "On Saturday there is soup in the loft. Nobody has promised to sing. ");
 }
 
+TEST_F(OrderRegionsTest, AHeadlineAboveAPhotoEndsTheColumnsAboveIt) {
+  // It stands over the first column only, and region finding sees the second one in one piece.
+  Start(R"(Page
+  Region @market
+    TextLine "The market " y300..400 x300..1000 size=15 font=Bold
+  Region @cheese
+    TextLine "There was so much cheese that nobody " y500..580 x300..2300 size=10 font=Serif
+    TextLine "could carry it home without asking " y600..680 x300..2300 size=10 font=Serif
+  Region @column
+    TextLine "three neighbours for their help. " y500..580 x2600..4500 size=10 font=Serif
+    TextLine "to the old bridge, which is closed. " y1200..1280 x2600..4500 size=10 font=Serif
+    TextLine "Bring a lamp. " y1300..1380 x2600..3300 size=10 font=Serif
+  Region @walk
+    TextLine "The walk " y1000..1100 x300..900 size=15 font=Bold
+  Figure y1180..1700 x300..2300 @photo
+  Region @night
+    TextLine "We start at nine in the evening and go " y1800..1880 x300..2300 size=10 font=Serif)");
+  for (const char* name : {"market", "cheese", "walk", "night"}) Region(name, 1);
+  Region("column", 2);
+  Figure("photo");
+  EXPECT_EQ(Order(),
+            "The market  There was so much cheese that nobody could carry it home without asking  "
+            "three neighbours for their help.  The walk  Figure We start at nine in the evening and go  "
+            "to the old bridge, which is closed. Bring a lamp. ");
+}
+
+TEST_F(OrderRegionsTest, TitlesSideBySideAreReadWithTheirTexts) {
+  const auto order = [&](const char* secondTitle) {
+    Start(std::string(R"(Page
+  Region @titles
+    TextLine "News of the " y300..400 x300..1500 size=15
+    TextLine "harbour " y420..520 x300..1000 size=15
+    TextLine "Soup " y300..400 x)") +
+          secondTitle + R"( size=15
+  Region @left
+    TextLine "The crane is broken, and so we have " y560..640 x300..2300 size=10
+    TextLine "to lift the boats by hand this time. " y660..740 x300..2300 size=10
+    TextLine "It takes a day. " y760..840 x300..1000 size=10
+    TextLine "Come early. " y860..940 x300..1000 size=10
+  Region @right
+    TextLine "Whoever has no onion may borrow one " y560..640 x2600..4500 size=10
+    TextLine "of the club. " y660..740 x2600..3300 size=10
+    TextLine "Bring a spoon. " y760..840 x2600..3300 size=10
+    TextLine "There is tea. " y860..940 x2600..3300 size=10)");
+    Region("titles", -1, -1);
+    Region("left").lineCount = 4;
+    Region("right").lineCount = 4;
+    const std::string heard = Order();
+    TearDown();
+    return heard;
+  };
+  const std::string crane =
+      "The crane is broken, and so we have to lift the boats by hand this time. It takes a day. Come early. ";
+  EXPECT_EQ(order("2600..3000").find("News of the harbour  " + crane + " Soup "), 0u);
+  // At the outer edge stands a running head, such as the number of the page.
+  EXPECT_EQ(order("4200..4500").find(crane + " Soup "), std::string::npos);
+}
+
 TEST_F(OrderRegionsTest, ARuleBelowColumnsEndsThem) {
   const auto order = [&](const char* rule, const char* beside) {
     Start(R"(Page

@@ -301,10 +301,11 @@ class Section {
   OneDSet m_text, m_gutters;
 };
 
-/// Whether two texts begin together below a title. The space above a paragraph may count in one column only.
+/// Whether two texts begin together below a title, or one with a picture. The space above a paragraph may
+/// count in one column only.
 bool ColumnsStartTogether(const Piece& title, const Piece& text, const Piece& beside) {
   return AreLevel(text, beside) ||
-         (text.line != nullptr && beside.line != nullptr && !text.line->FontDiffersFrom(beside.line, false) &&
+         ((text.picture || (text.line != nullptr && !text.line->FontDiffersFrom(beside.line, false))) &&
           std::min(text.rect.top, beside.rect.top) >= title.rect.bottom &&
           std::abs(text.rect.top - beside.rect.top) <= beside.rect.Height());
 }
@@ -326,12 +327,12 @@ bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm
     return false;
   const auto text = std::ranges::find_if(
       below, [&](const Piece& piece) { return segm::Overlap(title.rect.XProj(), piece.rect.XProj()); });
-  if (text == below.end() || text->line == nullptr) return false;
+  if (text == below.end() || (text->line == nullptr && !text->picture)) return false;
   const int32_t end = std::max(title.rect.right, text->rect.right) + kLeastGutter;
   const auto column = std::ranges::find_if(below, [&](const Piece& piece) { return piece.rect.left >= end; });
-  return column != below.end() && !Band::AreOfOneRegion(*text, *column) &&
+  return column != below.end() && column->line != nullptr && !Band::AreOfOneRegion(*text, *column) &&
          ColumnsStartTogether(title, *text, *column) && HasLetter(View(WideTextOf(*title.line))) &&
-         title.line->FontDiffersFrom(text->line, true);
+         title.line->FontDiffersFrom(text->picture ? column->line : text->line, true);
 }
 
 /// The same where white runs across the page above the title. Below the last line of a text the columns begin
@@ -412,7 +413,7 @@ bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrde
            });
   };
   bool below = false;
-  std::vector<Piece> before;
+  std::optional<Piece> last, lastAbove;  // that were read
   for (const zqCSO* block : order) {
     if (below && isPictureAbove(*block)) return true;
     if (!IsOwnText(*block)) continue;
@@ -422,13 +423,15 @@ bool IsReadAcross(const std::vector<zqCSO*>& order, int32_t divide, const zqOrde
         return IsSentenceCut(*piece.line, *pieces.front().line);
       };
       // Of two lines that it may go on from, it is the one above the place.
-      const auto above = std::find_if(before.rbegin(), before.rend(), isAbove);
-      return before.empty() || !goesOn(before.back()) || (above != before.rend() && goesOn(*above));
+      return !last || !goesOn(*last) || (lastAbove && goesOn(*lastAbove));
     }
     below |= !std::ranges::all_of(pieces, isAbove);
-    for (const Piece& piece : pieces)
-      if (isAbove(piece)) read.Enclose(piece.rect);
-    before = pieces;
+    for (const Piece& piece : pieces) {
+      last = piece;
+      if (!isAbove(piece)) continue;
+      read.Enclose(piece.rect);
+      lastAbove = piece;
+    }
   }
   return false;
 }

@@ -221,6 +221,7 @@ void FindTextsBelow(std::vector<TextPart>& parts, const std::vector<int32_t>& di
                        (below == nullptr || above.first <= 2 * int64_t{next.first}) &&
                        BelongsTo(*above.second, part, parts);
     if (below == nullptr) continue;
+    part.headsText = below->first != nullptr && part.Heads(*below);
     // Right below a table stands what is said of it.
     const bool isOfTable = part.first == nullptr && below->first != nullptr &&
                            next.first <= 2 * below->first->m_visRect.Height();

@@ -30,6 +30,7 @@ struct TextPart {
   float size = 0;
   const zqCSO* rest = nullptr;  ///< the text below in which its column goes on
   bool isTitle = false;         ///< short, and no sentence
+  bool headsText = false;       ///< is the title of the text right below it
   bool isTurned = false;        ///< runs up the page
   bool isBelowText = false;     ///< belongs to the text above it
   bool isApart = false;         ///< is no text with what stands before it in the region
