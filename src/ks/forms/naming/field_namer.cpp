@@ -497,19 +497,24 @@ const Phrase* FieldNamer::RowText(size_t n, int32_t slack) const {
 /// stands right before it.
 bool FieldNamer::IsOfOtherField(const Phrase& phrase, size_t n) const {
   const zqRect &f = m_fields[n].rect, &t = phrase.rect;
-  const auto isWalled = [&](const zqRect& upper, const zqRect& lower) {
-    const zqSegm gap(upper.Center().y, lower.Center().y), common = segm::Common(f.XProj(), upper.XProj());
-    return m_level.Any(common, gap, [&](const zqRect& line) {
-      return gap.IsValInside(line.Center().y) && segm::Overlap(line.XProj(), common) && MeetsUpright(line);
-    });
-  };
   const bool leadsOn =
       m_textFields.Any({t.Center().x, t.right + 2 * phrase.size}, t.YProj(), [&](const zqRect& r) {
         return InRow(r, t) && r.Center().x > t.Center().x && r.left - t.right < 2 * phrase.size;
       });
-  return leadsOn || m_places.Any(f.XProj(), {INT32_MIN, f.top}, [&](const zqRect& r) {
-    return r.Center().y < f.top && zqXProjOverlap(r, f) > 0 && isWalled(r, f) &&
-           !(r.Center().y < t.Center().y ? isWalled(r, t) : isWalled(t, r));
+  if (leadsOn) return true;
+  const int32_t y = t.Center().y;
+  const auto endOfCell = [&](bool down) {
+    const zqRect* const line =
+        m_cellEnds.Nearest({y, y, f.left, f.right}, [&](const zqRect& wall) -> int64_t {
+          const int64_t away = int64_t{wall.Center().y} - y;
+          return (away >= 0) == down && segm::Overlap(wall.XProj(), f.XProj()) ? std::abs(away) : INT64_MAX;
+        });
+    return line != nullptr ? line->Center().y : down ? INT32_MAX : INT32_MIN;
+  };
+  const zqSegm cell(endOfCell(false), endOfCell(true));
+  return cell.end < f.Center().y && m_places.Any(f.XProj(), cell, [&](const zqRect& r) {
+    return cell.start < r.Center().y && r.Center().y <= std::min(cell.end, f.top - 1) &&
+           zqXProjOverlap(r, f) > 0;
   });
 }
 

@@ -84,6 +84,9 @@ PrintedTexts::PrintedTexts(std::vector<zqPrintedWord> words, const std::vector<z
                            const std::vector<zqFieldToName>& fields)
     : m_fields(fields) {
   for (const zqRect& line : lines) (line.Width() > line.Height() ? m_level : m_upright).Add(line);
+  for (const zqRect& line : lines) {
+    if (line.Width() > line.Height() && MeetsUpright(line)) m_cellEnds.Add(line);
+  }
   for (const zqFieldToName& field : fields) {
     m_fieldRows.Add(static_cast<int32_t>(&field - fields.data()), {field.rect.top, field.rect.bottom, 0, 0});
     m_places.Add(field.rect);

@@ -55,6 +55,13 @@ class Places {
            m_index.Any({y.start, y.end, x.start, x.end},
                        [&](int32_t i) { return test(m_rects[static_cast<size_t>(i)]); });
   }
+  /// The one with the least distance, which is no shorter than the gap to it; null for none.
+  template <class Distance>
+  const zqRect* Nearest(const zqRect& rect, Distance distance) const {
+    const int32_t i =
+        m_index.Nearest(rect, [&](int32_t k) { return distance(m_rects[static_cast<size_t>(k)]); });
+    return i < 0 ? nullptr : &m_rects[static_cast<size_t>(i)];
+  }
   /// What reaches some height.
   template <class Action>
   void ForEachAt(int32_t y, Action action) const {
@@ -100,6 +107,7 @@ class PrintedTexts {
 
   const std::vector<zqFieldToName>& m_fields;
   Places m_level, m_upright;  ///< ruling lines
+  Places m_cellEnds;          ///< those level ones that meet an upright
   Places m_places;            ///< of the fields
   Places m_textFields;
   std::vector<Phrase> m_phrases;
