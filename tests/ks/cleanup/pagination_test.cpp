@@ -1000,25 +1000,29 @@ TEST(Pagination, TheTitleOfASlideMayBeSmallerThanItsTextAndSaidInIt) {
   }
 }
 
-// The names of a form stand in one row with what is said of each.
+// The names of texts stand level with what is said of each, wherever in its height.
 TEST(Pagination, TheOutlineBesideSlidesIsSilent) {
   constexpr std::array kNames = {"Boats", "Locks", "Tides"};
-  for (const bool isForm : {false, true}) {
+  const struct {
+    int32_t above, height;  ///< of the text beside a name, from the top of that
+    bool isOutline;
+  } cases[] = {{-90, 130, true}, {0, 80, false}, {0, 190, false}, {-55, 190, false}, {-110, 190, false}};
+  for (const auto& c : cases) {
     Document document(6);
     document.root->SetRect({0, 4000, 0, 7000}, zqPathBoth);
-    std::vector<const zqPGData*> outline;
+    std::vector<const zqPGData*> names;
     for (int32_t page = 0; page < 6; ++page) {
       document.Add(page, kNames[page % 3], kBody, {300, 420, 2000, 3000}, 20);
       for (int32_t i = 0; i < 3; ++i) {
         const int32_t top = 1400 + 300 * i;
-        outline.push_back(&document.Add(page, kNames[i], kTop, {top, top + 80, 100, 500}));
+        names.push_back(&document.Add(page, kNames[i], kTop, {top, top + 80, 100, 500}));
         const std::string text(40, static_cast<char>('a' + 3 * page + i));
-        document.Add(page, text, kBody, {top, isForm ? top + 80 : top + 190, 2000, 6500});
+        document.Add(page, text, kBody, {top + c.above, top + c.above + c.height, 2000, 6500});
       }
     }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
-    for (const zqPGData* name : outline)
-      EXPECT_EQ(zqIsPageLocation(name->m_artifactLocation), !isForm) << name->m_page;
+    for (const zqPGData* name : names)
+      EXPECT_EQ(zqIsPageLocation(name->m_artifactLocation), c.isOutline) << c.above << ' ' << name->m_page;
   }
 }
 

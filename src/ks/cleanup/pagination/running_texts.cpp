@@ -140,10 +140,11 @@ bool zqRunningTexts::IsInBand(const Page& page, const Text& text, Side side) con
   return side == kHead ? text.place.end <= m_start + m_depth : text.place.start >= page.end - m_depth;
 }
 
-/// Slides may have their outline beside them, the same on most pages. The names in a form stand there, too,
-/// but in one row with what is said of each.
+/// Slides may have their outline beside them, the same on most pages. The names of texts stand there, too,
+/// but each with the first line, the middle or the last line of its own.
 void zqRunningTexts::FindBars() {
-  constexpr size_t kFewest = 3;  // texts that recur
+  constexpr int32_t kFewest = 3;                   // lines that recur
+  constexpr int32_t kLevel = zqUnitsPerInch / 36;  // letters may be of two sizes
   if (!m_isWide) return;
   for (const bool atStart : {true, false}) {
     const int32_t width = m_width / kPartOfPage;
@@ -158,15 +159,21 @@ void zqRunningTexts::FindBars() {
         pagesWith[text.words].insert(&page);
         ++texts;
         inRows += std::ranges::any_of(page.texts, [&](const Text& other) {
-          return !isAtSide(other) && std::abs(other.lastBaseline - text.lastBaseline) <= kSamePitch;
+          return !isAtSide(other) &&
+                 (std::abs(other.lastBaseline - text.lastBaseline) <= kSamePitch ||
+                  std::abs(other.place.start - text.place.start) <= kLevel ||
+                  std::abs(segm::Middle(other.place) - segm::Middle(text.place)) <= kLevel);
         });
       }
     }
     const auto recurs = [&](const Text& text) {
       return isAtSide(text) && text.letters > 0 && AreMost(pagesWith[text.words].size());
     };
-    for (const Page& page : m_pages)
-      pages += static_cast<size_t>(std::ranges::count_if(page.texts, recurs)) >= kFewest;
+    for (const Page& page : m_pages) {
+      int32_t lines = 0;
+      for (const Text& text : page.texts) lines += recurs(text) ? std::max(LineCount(*text.record), 1) : 0;
+      pages += lines >= kFewest;
+    }
     if (!AreMost(pages) || 3 * inRows > texts) continue;
     for (Page& page : m_pages)
       for (Text& text : page.texts) text.isInBar |= isAtSide(text);
