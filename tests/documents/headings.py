@@ -543,6 +543,13 @@ def law():
     return [f"{page} ET" for page in (*pages, f"BT 14 TL 72 740 Td /F 14 Tf (ANNEX) ' {steps}")]
 
 
+def in_parts(*parts):
+    """A law whose parts and sections have bold titles of one size."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -12 Td "
+    titles = "".join(f"/B 12 Tf ({title}) ' {text if title[0].isdigit() else ''}" for part in parts for title in part)
+    return [f"BT 14 TL 72 740 Td /B 20 Tf (Harbour Act) ' 0 -20 Td {titles} ET"]
+
+
 def in_columns():
     """With a bold title amid the text of the second."""
     text = "(The council reviews each plan for) ' (our winter, and tells the districts) ' (what it costs and who pays for it.) ' 0 -14 Td "
@@ -757,6 +764,11 @@ def main():
             researched.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "thesis.pdf", place) if re.fullmatch(r"H\d", tag)])
         named_in_contents = ["H1 Start", "H2 The Problem", "H2 Aims", "H3 Words", "H3 Signs", "H1 Methods", "H2 Ethics", "H2 Boats", "H2 Nets", "H1 Results",
                              "H2 Size", "H2 Price", "H1 Discussion", "H1 Outlook", "H1 Appendix", "H2 Methods", "H3 Codes"]
+        parted = []
+        for parts in ((("CHAPTER I BOATS", "1. Papers", "2. Crews"), ("CHAPTER II NETS", "3. Ropes"), ("CHAPTER III LAMPS", "4. Oil")),
+                      (("1. Papers", "2. Crews", "3. Ropes"), ("Rules", "1. Dogs", "2. Fires"))):
+            (place / "parts.pdf").write_text(pdf(in_parts(*parts)))
+            parted.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "parts.pdf", place) if re.fullmatch(r"H\d", tag)][1:])
         (place / "law.pdf").write_text(pdf(law()))
         enacted = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "law.pdf", place) if re.fullmatch(r"H\d|LI", tag)]
         (place / "notices.pdf").write_text(pdf([notices(), *chapters(2)]))
@@ -766,7 +778,8 @@ def main():
         (place / "under.pdf").write_text(pdf([under(lines, told)]))
         named = [" ".join(text.split()) for _, tag, text in elements(host, place / "under.pdf", place) if re.fullmatch(r"H\d", tag)]
         text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 12 Tf"
-        (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} (Fees) ' (Art. 13) ' {text} (Art. 14) ' {text} ET"]))
+        (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} (Fees) ' (Art. 13) ' {text} (Art. 14) ' {text} ET",
+                                               f"BT 14 TL 72 740 Td /B 12 Tf (PART II - Boats) ' 0 0 0.4 rg (Art. 15 - Rafts and Ferries) ' 0 g {text} ET"]))
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "sisters.pdf").write_text(pdf([sisters(), *chapters(2)]))
         counted = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "sisters.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -927,7 +940,7 @@ def main():
         "names that count, each above a table": (sized[2:], [f"Size {n} Feet" for n in (1, 2, 4, 14)]),
         "a long title among many": (visited, ["May"] * 12),
         "titles below each other, and one over two lines": (
-            below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14"]),
+            below, ["Ideas", "Sources", "Rules for Boats and Ships", "Fees", "Art. 13", "Art. 14", "PART II - Boats", "Art. 15 - Rafts and Ferries"]),
         "bold dates below each other, and bold words at the end of a text": (noted[:-2], ["June 2026", "Evenings", "Visits", "SECTION III Fees and Dues"]),
         "titles that are only larger, right below others": (
             researched[1], [title for title in named_in_contents if title[3:] not in ("Words", "Signs", "Codes")] + ["H2 Thanks"]),
@@ -936,6 +949,9 @@ def main():
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
+        "sections that count on below chapters, and some that count anew": (
+            parted, [["H2 CHAPTER I BOATS", "H3 1. Papers", "H3 2. Crews", "H2 CHAPTER II NETS", "H3 3. Ropes", "H2 CHAPTER III LAMPS", "H3 4. Oil"],
+                     ["H2 1. Papers", "H2 2. Crews", "H2 3. Ropes", "H2 Rules", "H3 1. Dogs", "H3 2. Fires"]]),
         "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
         "chapters in the size of the text, and no author, owner, address or step": (

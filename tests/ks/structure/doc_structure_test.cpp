@@ -1094,7 +1094,7 @@ TEST_F(DocStructure, CountedTitlesWithAColonAreNoNamesWithValues) {
     if (title[0] == 'A') Add("text");
   }
   Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), "11");  // each of two lines
+  EXPECT_EQ(HeadingLevelsFound(), "1212");
 }
 
 struct NumberedLines {

@@ -175,13 +175,24 @@ class Ranking {
       // One writes between a smaller title and the next large one, or there is nothing to say.
       const RankedHeading &above = headings[i - 1], &heading = headings[i];
       const bool isAnswered = IsLarger(heading.size, above.size) && above.gap >= 0 && heading.gap > above.gap;
-      if (heading.followsHeading && !isAnswered) ++m_kinds[above.kind].above[heading.kind];
+      if (heading.followsHeading && !isAnswered)
+        m_kinds[above.kind].above[heading.kind] += CountsAnew(i) ? kOften : 1;
     }
     Rank();
   }
   int32_t RankOf(const RankedHeading& heading) const { return m_kinds[heading.kind].rank; }
 
  private:
+  static constexpr size_t kOften = 3;  ///< what stands so often directly above others holds them
+
+  /// "1." right below a heading, and behind "8.": that names a part, if only once.
+  bool CountsAnew(size_t heading) const {
+    if (heading == m_headings.size() || !m_headings[heading].followsHeading) return false;
+    const auto isCounted = [&](size_t other) { return other < heading && m_headings[other].count > 0; };
+    return m_headings[heading].parts == 1 && m_headings[heading].count == 1 &&
+           std::ranges::any_of(m_kinds[m_headings[heading].kind].headings, isCounted);
+  }
+
   static bool AreAsLarge(float a, float b) { return !IsLarger(a, b) && !IsLarger(b, a); }
 
   void Add(size_t heading, size_t kind) {
@@ -265,8 +276,8 @@ class Ranking {
       if (all[look].size() == 1 && IsSlanted(heading.record->m_font) && !heading.followsHeading)
         look = UprightBefore(i);
       const std::vector<size_t>& alike = numbered[look];
-      Add(i, alike.empty() ? kinds.try_emplace(look, m_kinds.size()).first->second
-                           : m_headings[LikeOf(i, alike)].kind);
+      Add(i, alike.empty() || CountsAnew(i + 1) ? kinds.try_emplace(look, m_kinds.size()).first->second
+                                                : m_headings[LikeOf(i, alike)].kind);
     }
   }
 
@@ -301,7 +312,6 @@ class Ranking {
   }
 
   bool IsAbove(size_t a, size_t b) const {
-    constexpr size_t kOften = 3;
     const Kind &kind = m_kinds[a], &other = m_kinds[b];
     const bool hasFewerParts = kind.parts < other.parts;
     // Below "1.1" in larger letters "1." counts steps.
@@ -317,9 +327,9 @@ class Ranking {
     // The first articles of a law may stand before its first chapter.
     const size_t above = CountAbove(kind, b);
     const bool isFirst = kind.headings.front() < other.headings.front();
-    if (other.parts > 0 || (!isFirst && above < (kind.parts > 0 ? 1 : kOften))) return false;
+    if (above < (other.parts > 0 ? kOften : isFirst ? 0 : kind.parts > 0 ? 1 : kOften)) return false;
     if (above > 0 && above >= kOften * CountAbove(other, a)) return true;
-    if (!second.series.empty()) return false;
+    if (other.parts > 0 || !second.series.empty()) return false;
     if (first.look != second.look && zqTitleLooks::WithoutCapitals(first.look) == second.look) return true;
     return IsBoldFont(first.record->m_font) && !IsSlanted(first.record->m_font) &&
            IsSlanted(second.record->m_font);

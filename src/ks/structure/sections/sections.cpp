@@ -41,10 +41,11 @@ bool MayShareHeading(const zqFontData& a, const zqFontData& b) {
          (a.vSize >= kTitleSize && GetFontType(a) == GetFontType(b));
 }
 
-/// "Appendix C. Charts" and "Appendix D. Forms".
-bool AreOfOneSeries(const zqPGData& a, const zqPGData& b) {
+/// "Appendix C. Charts" and "Appendix D. Forms", or "TITLE III" and "Art. 9".
+bool AreCounted(const zqPGData& a, const zqPGData& b) {
   const zqSeriesLabel label = SeriesLabelOf(a), next = SeriesLabelOf(b);
-  return !label.count.empty() && !next.count.empty() && label.stem == next.stem;
+  return !label.count.empty() && !next.count.empty() &&
+         (label.stem == next.stem || (next.FormOf() == zqSeriesLabel::kWithWord && !next.inPhrase));
 }
 
 /// "Ferries" below "4 Rules for Boats and", a full line, begins where that text does behind its number.
@@ -72,7 +73,7 @@ bool GoesOnWith(const zqPGData& above, const zqPGData& line, bool isLabelled) {
   constexpr float kRounding = 0.05f;  // points
   if (IsNameBelowNumber(above, line)) return true;
   if (isLabelled || above.m_page != line.m_page || above.m_writingMode != line.m_writingMode ||
-      AreOfOneSeries(above, line))
+      AreCounted(above, line))
     return false;
   const bool vertical = line.m_writingMode == zqWriteTbRl;
   const zqRect &a = above.m_rect, &b = line.m_rect;
