@@ -321,6 +321,7 @@ class FrontMatter {
     const uint32_t next = m_doc.index.NextSlot(heading.m_slot);
     const auto* const behind = NextEntry(&heading);
     if (m_text == 0 || (next != m_text && behind != nullptr && behind->m_slot == next)) return false;
+    if (NamesPeople(heading) && &heading != m_headings.front()) return false;
     const bool isSet = !IsPlain(heading);
     const bool isAlike = m_doc.looks.AreTitles(*heading.m_pgData);
     const bool isName = IsSomebody(heading) && heading.m_pgData->m_colour <= kBlack;
