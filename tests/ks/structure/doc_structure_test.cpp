@@ -1284,6 +1284,7 @@ INSTANTIATE_TEST_SUITE_P(
     All, FarEastNumbers,
     testing::Values(FarEastLines{{L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C"}, true, "11"},
                     FarEastLines{{L"1 \u8D39\u7528", L"\uFF12\u65C5\u884C"}, true, "11"},
+                    FarEastLines{{L"1 \u8D39\u7528", L"\u3000", L"2 \u65C5\u884C"}, true, "11"},  // a blank line
                     FarEastLines{{L"1 \u8D39\u7528", L"2 \u65C5\u884C"}, false, ""},
                     FarEastLines{{L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C",
                                   L"\u5E73\u6210 1\u5E74\u3002", L"\u5E73\u6210 2\u5E74\u3002",

@@ -373,7 +373,8 @@ std::unique_ptr<zqDocStructure> CandidateCJK(const zqPGData& record) {
 /// Also at the edge of its page: what runs from page to page was taken out before.
 bool MayBeHeading(const zqPGData& record, bool farEast) {
   return record.m_lineCount != 0 && !record.m_headsNothing && !record.m_runsIn &&
-         record.m_type != zqTextAsItStands && (farEast || record.m_orientation == zqOrientUpright);
+         record.m_type != zqTextAsItStands && (farEast || record.m_orientation == zqOrientUpright) &&
+         Trimmed(record.m_unicode.Get()).length() > 0;
 }
 
 /// The slot from which on a page belongs to its contents: that of their title, or what comes behind it where
