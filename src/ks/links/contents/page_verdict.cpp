@@ -131,6 +131,13 @@ Steps CountSteps(const zqTocPage& page) {
   return steps;
 }
 
+/// Whether two entries with leaders stand side by side.
+bool HoldsTwoEntries(const zqOneTxLine& row) {
+  const std::string_view text = View(row.text);
+  const size_t next = text.find_first_not_of(" .,0123456789", std::min(text.find(".."), text.find(". .")));
+  return next != text.npos && HasFiveDots(text.substr(next));
+}
+
 }  // namespace
 
 bool PreCheckPageLayout(zqTocPage& page, bool& arabicNumbers) {
@@ -187,6 +194,8 @@ bool IsTOC(const zqTocPage& page, bool known) {
     return row.textLine != nullptr && zqIsFormRow(*row.textLine);
   };
   if (2 * std::ranges::count_if(page.lineMatrix, isFormRow) > links) return false;
+  // The columns of an index that stands below other text are not found.
+  if (page.columns.empty() && std::ranges::any_of(page.lineMatrix, HoldsTwoEntries)) return false;
   // "Act 67" and "Civil Law 1956" stand on a cover, and a title may end in a year.
   if (links < kLeastLinks && !page.dotLeaders && std::ranges::any_of(page.links, IsYear)) return false;
   const int32_t rowsPerLink = page.farEastPage ? 4 : 3;
