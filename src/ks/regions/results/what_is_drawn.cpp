@@ -324,16 +324,20 @@ class Parts {
   }
 
   /// Whether words name no part of what is drawn: icons and illustrations, with signs no larger than a
-  /// letter.
+  /// letter. A rule that ends at one is an arrow or an axis.
   bool AreIllustrations(const std::vector<zqRect>& signs) const {
     const auto isOfOne = [&](const zqRect& sign) {
       const auto holds = [&](auto* part) { return part->cso->m_visRect.Contains(sign, kWhole); };
-      const auto covers = [&](auto* line) { return RectsOverlap(sign, line->cso->m_visRect); };
-      return (LongerSide(sign) <= m_page.avgLineSize || std::ranges::any_of(m_painted, holds)) &&
-             std::ranges::none_of(m_lines, covers);
+      return LongerSide(sign) <= m_page.avgLineSize || std::ranges::any_of(m_painted, holds);
     };
-    return pictures.empty() && m_solids.empty() && std::ranges::all_of(signs, isOfOne) &&
-           std::ranges::all_of(m_rules, isOfOne) && !IsPie(m_painted);
+    const auto isAlone = [&](const zqRect& sign) {
+      const auto covers = [&](auto* line) { return RectsOverlap(sign, line->cso->m_visRect); };
+      const auto leads = [&](const zqRect& rule) {
+        return !isOfOne(rule) && RectsOverlap(Inflated(rule, 1), sign);
+      };
+      return isOfOne(sign) && std::ranges::none_of(m_lines, covers) && std::ranges::none_of(m_rules, leads);
+    };
+    return m_solids.empty() && std::ranges::all_of(signs, isAlone) && !IsPie(m_painted);
   }
 
   /// Whether what is drawn leaves all room to the text, as the sign of a company does. What leads from one
