@@ -428,6 +428,9 @@ struct Box {
   HostRect record() const;
 };
 
+/// Where an element is drawn.
+Box boxOf(const HostElemRec&);
+
 /// Calls with each operator and its operands, (operator, const std::int32_t* operands); stops at what is no
 /// path.
 template <class Visit>

@@ -194,6 +194,21 @@ bool isTextApart(const HostContentRec& content) {
   return isApart;
 }
 
+bool isTextAside(const HostContentRec& content) {
+  Box text, drawn;
+  bool isAside = true;
+  visitElements(content, [&](const HostElemRec& element) {
+    const Box box = isAside ? boxOf(element) : Box();
+    if (box.empty()) return;
+    Box& place = element.kind == kHostElemText ? text : drawn;
+    place.add(box.left, box.bottom);
+    place.add(box.right, box.top);
+    isAside = text.left > drawn.right || text.right < drawn.left || text.bottom > drawn.top ||
+              text.top < drawn.bottom;
+  });
+  return isAside && !text.empty();
+}
+
 Box placeOf(QPDFObjectHandle form, const Matrix& ctm) {
   auto dict = form.getDict();
   HostRect own;

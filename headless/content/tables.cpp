@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "headless/content/access.h"
+#include "headless/content/page_forms.h"
 
 // What page content answers when it is read.
 
@@ -96,34 +97,7 @@ Box clipBox(HostClip clip) {
   return box;
 }
 
-void elemBox(HostElem element, HostRect* out) {
-  Box box;
-  switch (checked(element).kind) {
-    case kHostElemText:
-      box = textBox(textOf(element));
-      break;
-    case kHostElemPath:
-      box = pathBox(pathOf(element));
-      break;
-    case kHostElemImage:
-      box.add(objectOf(element).matrix, 0, 0, 1, 1);
-      break;
-    case kHostElemShading:
-      box = clipBox(element->clip.get());
-      break;
-    case kHostElemForm: {
-      auto dict = objectOf(element).object.getDict();
-      HostRect own;
-      if (rectOf(dict.getKey("/BBox"), &own))
-        box.add(matrixOf(dict.getKey("/Matrix")) * objectOf(element).matrix, fromFixed(own.left),
-                fromFixed(own.bottom), fromFixed(own.right), fromFixed(own.top));
-      break;
-    }
-    default:
-      break;
-  }
-  *out = box.record();
-}
+void elemBox(HostElem element, HostRect* out) { *out = boxOf(checked(element)).record(); }
 
 // States.
 
@@ -367,4 +341,25 @@ const TablePart<ContentReadTable> part(0x80001, [](auto& table) {
 });
 
 }  // namespace
+
+Box boxOf(const HostElemRec& element) {
+  Box box;
+  switch (element.kind) {
+    case kHostElemText:
+      return textBox(static_cast<const TextElem&>(element));
+    case kHostElemPath:
+      return pathBox(static_cast<const PathElem&>(element));
+    case kHostElemImage:
+      box.add(static_cast<const ObjectElem&>(element).matrix, 0, 0, 1, 1);
+      return box;
+    case kHostElemShading:
+      return clipBox(element.clip.get());
+    case kHostElemForm:
+      return placeOf(static_cast<const ObjectElem&>(element).object,
+                     static_cast<const ObjectElem&>(element).matrix);
+    default:
+      return box;
+  }
+}
+
 }  // namespace headless

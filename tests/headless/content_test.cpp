@@ -181,7 +181,7 @@ TEST_F(PageContent, AFormThatUsesNamesOfThePageKeepsThem) {
 
 TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
   const std::string text = "BT /F1 9 Tf 20 50 Td (Words to be read) Tj ET ", whole = "/BBox [0 0 200 100] ",
-                    strokes = "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S",
+                    strokes = "0 0 m 99 99 l S 0 0 m 98 99 l S 0 0 m 97 99 l S 0 0 m 96 99 l S",
                     group = whole + "/Group << /S /Transparency >>",
                     letters =
                         "BT /F1 9 Tf 1 0 0 1 20 30 Tm (l) Tj 2 0 Td (e) Tj 5 0 Td (t) Tj 3 0 Td (t) Tj"
@@ -227,6 +227,9 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
       {"/X Do", whole, text + strokes, true},
       {"BT /F1 9 Tf 20 50 Td (The page says more than the drawing) Tj ET /X Do", whole, text + strokes,
        false},
+      // A logo far from the text has no labels.
+      {"BT /F1 9 Tf 20 50 Td (The page says more than the drawing) Tj ET /X Do", whole,
+       text + "0 0 m 9 9 l S 0 0 m 8 9 l S 0 0 m 7 9 l S 0 0 m 6 9 l S", true},
       // The dots of a rule are one stroke.
       {"BT /F1 9 Tf 20 50 Td (The page says more than the drawing) Tj ET /X Do", whole,
        text + "9 9 1 1 re f 12 9 1 1 re f 15 9 1 1 re f 18 9 1 1 re f", true},
