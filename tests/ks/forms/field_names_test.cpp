@@ -147,6 +147,10 @@ TEST(FieldNames, AreWhatAPersonWouldReadOut) {
        {L"Who may fetch the child?", L"  1. [                  ]", L"  2. [                  ]",
         L"Place [        ]"},
        {L"Who may fetch the child? 1.", L"Who may fetch the child? 2.", L"Place"}},
+      {"below a cell whose text has a field of its own",
+       {L"======================", L"|Plan                |", L"|[                  ]|",
+        L"======================", L"|[                  ]|", L"======================"},
+       {L"Plan", L""}},
       {"signs and numbers only", {L"$ [      ] . 00"}, {L""}},
   };
   for (const auto& c : cases) EXPECT_EQ(NamesOn(c.page), c.expected) << c.layout;
