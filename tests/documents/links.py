@@ -374,6 +374,11 @@ def main():
         page = made(*(lines(750, 10, "Harbour board of the town") + lines(690, 10, *TEXT * 10) + lines(40, 10, n, x=300) for n in range(1, 6)),
                     links="<</Type/Annot/Subtype/Stamp/Rect[60 735 200 765]>>")
         expect("stamps on a running head", (page.tags.count("Annot["), page.tags.count("Harbourboard")), (5, 1))
+        page = made(*((lines(750, 10, "Application for a berth      Name:") if name != "A" else "") + lines(690, 10,
+                      f"Applicant {name} asks the board for a place at the pier behind the lock.", *TEXT * 5) + lines(40, 10, n, x=300)
+                      for n, name in enumerate("ABCD", 1)), links="<</Type/Annot/Subtype/Widget/FT/Tx/T(Name)/Rect[340 745 480 760]>>")
+        expect("field in a running head, above its page", re.findall(r"Name:|Applicant\w", page.tags),
+               ["ApplicantA", "Name:", "ApplicantB", "Name:", "ApplicantC", "Name:", "ApplicantD"])
 
         picture = "q 300 0 0 200 72 400 cm /I Do Q\n"
         page = made(lines(700, 10, *TEXT), picture, lines(700, 10, "The last page"))

@@ -27,7 +27,7 @@ bool HoldsField(zqCSO& object) {
 
 /// A running text whose link is the author's needs its element, and so it is heard, as is what only the feet
 /// say: at the end of its page, where it comes between no sentence and the next. Entries of contents lead
-/// somewhere, too.
+/// somewhere, too. A field is filled in where it stands.
 bool IsAside(const zqPGData& record) {
   return record.m_runs && !zqIsPageLocation(record.m_artifactLocation) && record.m_type != zqTextTocItem;
 }
@@ -128,7 +128,8 @@ bool zqCreateDocArtifacts::Process(zqCSO* document) {
       if (lastKept != nullptr) lastKept->SetSpaceAfter(0, true);
       afterArtifact = true;
     } else if (paragraph != nullptr && paragraph->Parent() == document &&
-               (hasBegun || LeadsSomewhere(*paragraph)) && IsAside(static_cast<const zqPGData&>(*record))) {
+               (hasBegun || LeadsSomewhere(*paragraph)) && IsAside(static_cast<const zqPGData&>(*record)) &&
+               !HoldsField(*paragraph)) {
       const auto& text = static_cast<const zqPGData&>(*record);
       // A number at its start, as that of a house, is no mark of a note.
       if (IsFootnote(*paragraph) && !zqDissolve(paragraph->FirstKid(), true)) return false;
