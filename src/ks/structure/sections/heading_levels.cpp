@@ -136,28 +136,21 @@ void ReadNumbers(std::vector<RankedHeading>& headings) {
 /// like these, they are parts of the chapters. A single one may be a chapter itself.
 void FindPartsWithoutNumber(std::vector<RankedHeading>& headings) {
   constexpr size_t kSome = 3;
-  struct Alike {
-    const RankedHeading* number = nullptr;  ///< the last
-    std::vector<RankedHeading*> behind{};   ///< it
-    std::vector<std::pair<RankedHeading*, int32_t>>
-        between{};  ///< numbers that count on, with their own parts
-  };
-  std::map<Look, Alike> looks;
-  for (RankedHeading& heading : headings) {
-    Alike& alike = looks[heading.look];
-    if (heading.parts > 0) {
-      if (alike.number != nullptr && alike.number->series == heading.series &&
-          alike.number->count + 1 == heading.count)
-        for (RankedHeading* part : alike.behind) alike.between.emplace_back(part, heading.parts + 1);
-      alike.number = &heading;
-      alike.behind.clear();
-    } else if (alike.number != nullptr && heading.series.empty()) {
-      alike.behind.push_back(&heading);
-    }
-  }
+  std::map<Look, std::vector<RankedHeading*>> looks;
+  for (RankedHeading& heading : headings)
+    if (heading.parts > 0 || heading.series.empty()) looks[heading.look].push_back(&heading);
   for (const auto& [look, alike] : looks) {
-    if (alike.between.size() < kSome) continue;
-    for (const auto& [heading, parts] : alike.between) SetParts(*heading, parts);
+    std::vector<std::pair<RankedHeading*, int32_t>> between;  // numbers that count on, with their own parts
+    size_t last = kNone;                                      // that has a number
+    for (size_t i = 0; i < alike.size(); ++i) {
+      if (alike[i]->parts == 0) continue;
+      const bool countsOn = last != kNone && alike[last]->series == alike[i]->series &&
+                            alike[last]->count + 1 == alike[i]->count;
+      while (countsOn && ++last < i) between.emplace_back(alike[last], alike[i]->parts + 1);
+      last = i;
+    }
+    if (between.size() < kSome) continue;
+    for (const auto& [heading, parts] : between) SetParts(*heading, parts);
   }
 }
 
