@@ -599,6 +599,13 @@ def career():
     return "BT 200 730 Td /B 26 Tf (Anna Lee) Tj /F 10 Tf 0 -20 Td (Knows all about boats, and sells what they bring in at night.) Tj 0 -50 Td " + "".join(f"/F 20 Tf -130 0 Td ({name}) Tj 130 0 Td " + "".join(map(entry.format, titles)) for name, titles in sections.items()) + "ET"
 
 
+def people():
+    """Below each name stands in italics what somebody does."""
+    cards = (("Ann Miller", "Head of office"), ("Bob Stone", "Master of the pier"), ("Carl Reed", "Gardener"), ("Dora Hill", "Captain"))
+    text = "(Knows all about boats, and sells what they bring in at night to all who come to the pier early.) ' 0 -20 Td"
+    return "BT 16 TL 72 740 Td /B 22 Tf (People) ' 0 -20 Td " + "".join(f"/B 11 Tf ({name}) ' /I 10 Tf ({role}) ' /F 10 Tf {text} " for name, role in cards) + "ET"
+
+
 def over_the_page():
     """A large line that goes on on the next page, and a name far above a title."""
     first, second = chapters(2)
@@ -764,6 +771,8 @@ def main():
             researched.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "thesis.pdf", place) if re.fullmatch(r"H\d", tag)])
         named_in_contents = ["H1 Start", "H2 The Problem", "H2 Aims", "H3 Words", "H3 Signs", "H1 Methods", "H2 Ethics", "H2 Boats", "H2 Nets", "H1 Results",
                              "H2 Size", "H2 Price", "H1 Discussion", "H1 Outlook", "H1 Appendix", "H2 Methods", "H3 Codes"]
+        (place / "people.pdf").write_text(pdf([people()]))
+        introduced = [text.strip() for _, tag, text in elements(host, place / "people.pdf", place) if re.fullmatch(r"H\d", tag)]
         parted = []
         for parts in ((("CHAPTER I BOATS", "1. Papers", "2. Crews"), ("CHAPTER II NETS", "3. Ropes"), ("CHAPTER III LAMPS", "4. Oil")),
                       (("1. Papers", "2. Crews", "3. Ropes"), ("Rules", "1. Dogs", "2. Fires"))):
@@ -949,6 +958,7 @@ def main():
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
+        "names, but not what these people do": (introduced, ["People", "Ann Miller", "Bob Stone", "Carl Reed", "Dora Hill"]),
         "sections that count on below chapters, and some that count anew": (
             parted, [["H2 CHAPTER I BOATS", "H3 1. Papers", "H3 2. Crews", "H2 CHAPTER II NETS", "H3 3. Ropes", "H2 CHAPTER III LAMPS", "H3 4. Oil"],
                      ["H2 1. Papers", "H2 2. Crews", "H2 3. Ropes", "H2 Rules", "H3 1. Dogs", "H3 2. Fires"]]),

@@ -218,6 +218,10 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
       ((index.IsBelowFigure(slot) && IsOnlyCentredOver(paragraph, *next)) ||
        (!StandsOutFrom(paragraph, *next) && !GoesWithNext(previous, paragraph, *next))))
     use = kOther;
+  // Right below a title, italics alone may tell who somebody is.
+  if (use == kTitle && previous != nullptr && previous->m_page == paragraph.m_page && MayBeTitle(*previous) &&
+      StandsOutFrom(*previous, paragraph) && !headsTable && !StandsOutFrom(paragraph, *next))
+    use = kUnknown;
   // As the name of a country below its address, set like that but for its capitals, or the "Amen" of a
   // prayer.
   if (use == kTitle && index.EndsText(slot) &&
