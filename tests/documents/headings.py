@@ -543,11 +543,11 @@ def law():
     return [f"{page} ET" for page in (*pages, f"BT 14 TL 72 740 Td /F 14 Tf (ANNEX) ' {steps}")]
 
 
-def in_parts(*parts):
+def in_parts(name, *parts):
     """A law whose parts and sections have bold titles of one size."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -12 Td "
     titles = "".join(f"/B 12 Tf ({title}) ' {text if title[0].isdigit() else ''}" for part in parts for title in part)
-    return [f"BT 14 TL 72 740 Td /B 20 Tf (Harbour Act) ' 0 -20 Td {titles} ET"]
+    return [f"BT 14 TL 72 740 Td /B 20 Tf ({name}) ' 0 -20 Td {titles} ET"]
 
 
 def in_columns():
@@ -774,10 +774,11 @@ def main():
         (place / "people.pdf").write_text(pdf([people()]))
         introduced = [text.strip() for _, tag, text in elements(host, place / "people.pdf", place) if re.fullmatch(r"H\d", tag)]
         parted = []
-        for parts in ((("CHAPTER I BOATS", "1. Papers", "2. Crews"), ("CHAPTER II NETS", "3. Ropes"), ("CHAPTER III LAMPS", "4. Oil")),
-                      (("1. Papers", "2. Crews", "3. Ropes"), ("Rules", "1. Dogs", "2. Fires"))):
+        for parts in (("Harbour Act", ("CHAPTER I BOATS", "1. Papers", "2. Crews"), ("CHAPTER II NETS", "3. Ropes"), ("CHAPTER III LAMPS", "4. Oil")),
+                      ("Harbour Act", ("1. Papers", "2. Crews", "3. Ropes"), ("Rules", "1. Dogs", "2. Fires")),
+                      ("", ("Boats", "1. Hulls", "2. Sails"), ("Harbour", "1. Quay", "2. Crane"))):
             (place / "parts.pdf").write_text(pdf(in_parts(*parts)))
-            parted.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "parts.pdf", place) if re.fullmatch(r"H\d", tag)][1:])
+            parted.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "parts.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "law.pdf").write_text(pdf(law()))
         enacted = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "law.pdf", place) if re.fullmatch(r"H\d|LI", tag)]
         (place / "notices.pdf").write_text(pdf([notices(), *chapters(2)]))
@@ -789,6 +790,8 @@ def main():
         text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 12 Tf"
         (place / "below.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 12 Tf (Ideas) ' 0 -8 Td (Sources) ' {text} (Rules for Boats) ' (and Ships) ' {text} (Fees) ' (Art. 13) ' {text} (Art. 14) ' {text} ET",
                                                f"BT 14 TL 72 740 Td /B 12 Tf (PART II - Boats) ' 0 0 0.4 rg (Art. 15 - Rafts and Ferries) ' 0 g {text} ET"]))
+        (place / "authors.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 18 Tf (Boats) ' /B 12 Tf 0 -8 Td (Anna Lee, Ben Miller) ' /F 11 Tf (Old Town College) ' /B 12 Tf 0 -8 Td (Abstract) ' {text} (Nets) ' {text} ET"]))
+        written_by = [text.strip() for _, tag, text in elements(host, place / "authors.pdf", place) if re.fullmatch(r"H\d", tag)]
         below = [text.strip() for _, tag, text in elements(host, place / "below.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "sisters.pdf").write_text(pdf([sisters(), *chapters(2)]))
         counted = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "sisters.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -958,10 +961,12 @@ def main():
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
+        "a title and its parts, and no authors in their type": (written_by, ["Boats", "Abstract", "Nets"]),
         "names, but not what these people do": (introduced, ["People", "Ann Miller", "Bob Stone", "Carl Reed", "Dora Hill"]),
         "sections that count on below chapters, and some that count anew": (
-            parted, [["H2 CHAPTER I BOATS", "H3 1. Papers", "H3 2. Crews", "H2 CHAPTER II NETS", "H3 3. Ropes", "H2 CHAPTER III LAMPS", "H3 4. Oil"],
-                     ["H2 1. Papers", "H2 2. Crews", "H2 3. Ropes", "H2 Rules", "H3 1. Dogs", "H3 2. Fires"]]),
+            parted, [["H1 Harbour Act", "H2 CHAPTER I BOATS", "H3 1. Papers", "H3 2. Crews", "H2 CHAPTER II NETS", "H3 3. Ropes", "H2 CHAPTER III LAMPS", "H3 4. Oil"],
+                     ["H1 Harbour Act", "H2 1. Papers", "H2 2. Crews", "H2 3. Ropes", "H2 Rules", "H3 1. Dogs", "H3 2. Fires"],
+                     ["H1 Boats", "H2 1. Hulls", "H2 2. Sails", "H1 Harbour", "H2 1. Quay", "H2 2. Crane"]]),
         "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
         "chapters in the size of the text, and no author, owner, address or step": (

@@ -273,7 +273,7 @@ class FrontMatter {
   bool BeginsParts(const zqDocStructure& next) {
     const auto look = zqTitleLooks::LookOf(*next.m_pgData);
     const auto isAlike = [&](const zqDocStructure* c) {
-      return zqTitleLooks::LookOf(*c->m_pgData) == look && !IsOverAddress(*c);
+      return zqTitleLooks::LookOf(*c->m_pgData) == look && !IsOverAddress(*c) && !NamesPeople(*c);
     };
     const auto first = std::ranges::find_if(m_headings, isAlike);
     if (first == m_headings.end() || IsPlain(next) ||

@@ -178,12 +178,12 @@ class Ranking {
  private:
   static constexpr size_t kOften = 3;  ///< what stands so often directly above others holds them
 
-  /// "1." right below a heading, and behind "8.": that names a part, if only once.
+  /// "1." right below a heading, one of several in the document: that names a part.
   bool CountsAnew(size_t heading) const {
     if (heading == m_headings.size() || !m_headings[heading].followsHeading) return false;
-    const auto isCounted = [&](size_t other) { return other < heading && m_headings[other].count > 0; };
+    const auto isFirst = [&](size_t other) { return other != heading && m_headings[other].count == 1; };
     return m_headings[heading].parts == 1 && m_headings[heading].count == 1 &&
-           std::ranges::any_of(m_kinds[m_headings[heading].kind].headings, isCounted);
+           std::ranges::any_of(m_kinds[m_headings[heading].kind].headings, isFirst);
   }
 
   static bool AreAsLarge(float a, float b) { return !IsLarger(a, b) && !IsLarger(b, a); }
