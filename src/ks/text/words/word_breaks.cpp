@@ -93,9 +93,9 @@ namespace {
 
 bool IsWordBreak(const zqEdges& page, zqTextRun& run, zqTextRun* next) {
   if (next == nullptr) return HasWordSpaces(run);
-  // One at the start of a line may go with another cell.
   const bool sameLine = SameLine(run, *next), byGap = sameLine && ArePlainAtJoint(run, *next);
-  if (sameLine && HasBlank(*next, false)) return false;
+  // A blank alone at the start of a line may go with another cell.
+  if (HasBlank(*next, false) && (sameLine || next->m_contentChars > 0)) return false;
   if (!byGap && run.HasGlyphType(zqGlyphsFarEast) != next->HasGlyphType(zqGlyphsFarEast))
     return HasWordSpaces(*next);
   const bool fallsBack = page.End(next->m_visRect) < page.Start(run.m_visRect) && !GoOnToTheRight(run, *next);
