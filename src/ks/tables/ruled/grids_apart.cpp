@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr int32_t kInCell = 50;   // percent of a text
 constexpr int32_t kSameRule = 8;  // units
 
 using Grid = std::unique_ptr<zqTblPrototype>;
@@ -81,12 +80,12 @@ class Sheet {
  private:
   std::vector<zqCSO*> Between(const zqTblPrototype& upper, const zqTblPrototype& lower) const {
     const zqRect& below = lower.outerRect;
-    return m_texts.In({upper.outerRect.bottom, below.top, below.left, below.right}, kInCell);
+    return m_texts.In({upper.outerRect.bottom, below.top, below.left, below.right}, 50);
   }
   std::vector<zqCSO*> TextsOfRow(const zqTblPrototype& grid, int32_t row) const {
     zqRect rect;
     grid.GetRowRect(row, nullptr, &rect, 0);
-    return m_texts.In(rect, kInCell);
+    return m_texts.In(rect, 50);
   }
   /// The first row that has any text says nothing but words.
   bool HasHeads(const zqTblPrototype& grid) const {
