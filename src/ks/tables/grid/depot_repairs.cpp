@@ -153,6 +153,24 @@ std::vector<StrayLine> FindIsolatedTIntersections(const zqTblDepot& depot, const
   return strays;
 }
 
+/// Whether the rules between columns end together with others where no rule closes the table: they part the
+/// cells of its last row, or the first.
+bool PartCellsAtOpenSide(const zqTblDepot& depot, const zqTblComponent& component,
+                         const std::vector<StrayLine>& uprights) {
+  return std::ranges::all_of(uprights, [&](const StrayLine& stray) {
+    const bool atFoot = depot.GetInters(stray.crossing, stray.line) == zqVertLines.StartT();
+    const auto endOf = [&](int32_t line) {
+      const zqRect& rect = depot.vertBeams[line].rect;
+      return atFoot ? rect.bottom : rect.top;
+    };
+    const auto isLevel = [&](int32_t line) {
+      return std::abs(endOf(line) - endOf(stray.line)) <= depot.intersTol;
+    };
+    return (atFoot ? component.horz.lastEdge : component.horz.firstEdge) == zqEdgeOpen &&
+           std::ranges::count_if(component.vert.knotted, isLevel) > 1;
+  });
+}
+
 }  // namespace
 
 bool zqTblDepot::LineAlternationsAreValid(const zqTblComponent& component, zqLineAxis axis, int32_t line,
@@ -217,6 +235,7 @@ bool zqTblDepot::FixIsolatedTIntersections() {
 
     const zqLineAxis axis{!level.empty()};
     const std::vector<StrayLine>& strays = axis.horizontal ? level : upright;
+    if (!axis.horizontal && PartCellsAtOpenSide(*this, component, upright)) continue;
     const auto [all, corners] = CountLShapedIntersections(*this, component);
     if (std::ssize(strays) >= all || (corners > 0 && corners + std::ssize(strays) > kMostFaults)) continue;
     for (const StrayLine& stray : strays) {
