@@ -111,6 +111,13 @@ std::vector<const zqWSTText*> FromLeftToRight(const zqWSTLine& row) {
   return texts;
 }
 
+int32_t StepTo(std::span<const zqWSTLine> rows, size_t row) {
+  const auto baselineOf = [](const zqWSTLine& one) {
+    return static_cast<int32_t>(one.lines[0].line->BaseLine(false));
+  };
+  return baselineOf(rows[row]) - baselineOf(rows[row - 1]);
+}
+
 const zqWSTText* TextIn(const zqWSTLine& row, const zqSegm& column) {
   const auto text =
       std::ranges::find_if(row.lines, [&](const zqWSTText& own) { return InColumn(own.rect, column); });

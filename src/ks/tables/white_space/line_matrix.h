@@ -51,7 +51,15 @@ inline const zqWSTText& FirstOf(const zqWSTLine& row) { return *InReadingOrder(r
 /// The first text of a row that stands in a column; null without one.
 const zqWSTText* TextIn(const zqWSTLine& row, const zqSegm& column);
 
+inline bool IsValue(const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; }
+
 using zqLineMatrix = std::vector<zqWSTLine>;
+/// The blank between a row and the one above it.
+inline int32_t GapAbove(std::span<const zqWSTLine> rows, size_t row) {
+  return rows[row].bounds.top - rows[row - 1].bounds.bottom;
+}
+/// From the baseline of the row above to its own.
+int32_t StepTo(std::span<const zqWSTLine> rows, size_t row);
 inline int32_t RowCount(const zqLineMatrix& matrix) { return static_cast<int32_t>(matrix.size()); }
 
 /// Gives each rectangle its row: the first whose centre it covers, or which covers its own centre.

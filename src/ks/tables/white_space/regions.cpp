@@ -146,12 +146,29 @@ zqRegion* SplitOff(zqWSTPage& page, zqCSO& region, const zqRect& part, bool uppe
   return made;
 }
 
-bool SplitOffText(zqWSTPage& page, zqCSO& region, int32_t y, bool above) {
+zqRegion* SplitOffText(zqWSTPage& page, zqCSO& region, int32_t y, bool above) {
   const OneDSet text = GetSegsInRegion(region).y;
-  if (y <= text.Start() || y >= text.End()) return false;
+  if (y <= text.Start() || y >= text.End()) return nullptr;
   const zqRect place = PlaceOf(region);
   const zqSegm part = above ? zqSegm(place.top, y) : zqSegm(y, place.bottom);
-  return SplitOff(page, region, RectOver(part, place.XProj()), above) != nullptr;
+  return SplitOff(page, region, RectOver(part, place.XProj()), above);
+}
+
+bool TrimText(zqWSTPage& page, std::span<zqCSO* const> regions, int32_t minLineHeight, zqRect& table) {
+  const auto rows = FindTableRows(MapHist(regions).matrix, minLineHeight);
+  if (!rows) return false;
+  bool above = false, below = false;
+  for (zqCSO* region : regions) {
+    below |= SplitOffText(page, *region, rows->end, false) != nullptr;
+    if (!SplitOffText(page, *region, rows->start, true)) continue;
+    above = true;
+    // The table comes in place of the first region, and all that stands above it is read before.
+    if (region != regions.front()) regions.front()->InsertBefore(region->Prev());
+    page.objects.Changed();
+  }
+  if (above) table.top = rows->start;
+  if (below) table.bottom = rows->end;
+  return above || below;
 }
 
 std::vector<zqCSO*> GetKidList(zqCSO& root, const zqRect& rect) {

@@ -39,8 +39,11 @@ void JoinValuesToNames(zqWSTPage& page);
 zqRegion* NewRegion(zqWSTPage& page, zqCSO& neighbour, const zqRect& rect, bool before = false);
 /// Moves the lower part of a region, or the upper one, into a new region beside it, and answers that.
 zqRegion* SplitOff(zqWSTPage& page, zqCSO& region, const zqRect& part, bool upper);
-/// The same of its text above y, or below it; false when none or all of it stands there.
-bool SplitOffText(zqWSTPage& page, zqCSO& region, int32_t y, bool above);
+/// The same of its text above y, or below it; null when none or all of it stands there.
+zqRegion* SplitOffText(zqWSTPage& page, zqCSO& region, int32_t y, bool above);
+/// Leaves the end of a paragraph above the table out of its regions, and the beginning of one below. Answers
+/// whether there was any.
+bool TrimText(zqWSTPage& page, std::span<zqCSO* const> regions, int32_t minLineHeight, zqRect& table);
 /// The lines, drawings, figures, artifacts and annotations below root that overlap the rectangle, each whole.
 std::vector<zqCSO*> GetKidList(zqCSO& root, const zqRect& rect);
 /// Appends them to a parent, which keeps its rectangle.

@@ -132,24 +132,24 @@ class RowsWithColumns {
       last = row;
     }
     if (!mindGaps || first == last) return;
-    m_above = std::max(minLineHeight, 2 * GapAbove(first + 1));
-    m_below = std::max(minLineHeight, 2 * GapAbove(last));
+    m_above = std::max(minLineHeight, 2 * GapAbove(m_matrix, first + 1));
+    m_below = std::max(minLineHeight, 2 * GapAbove(m_matrix, last));
   }
 
   void TakeWhatBelongs() {
-    while (first > 0 && GapAbove(first) <= m_above && Belongs(first - 1, first) &&
-           !BeginsBefore(first - 1, GapAbove(first)))
+    while (first > 0 && GapAbove(m_matrix, first) <= m_above && Belongs(first - 1, first) &&
+           !BeginsBefore(first - 1, GapAbove(m_matrix, first)))
       --first;
     last = EndWithDetails(m_matrix, first, last + 1) - 1;
-    while (last + 1 < RowCount(m_matrix) && GapAbove(last + 1) <= m_below && Belongs(last + 1, last) &&
-           !LeadsText(last + 1) && !BeginsBefore(last + 1, GapAbove(last + 1)))
+    while (last + 1 < RowCount(m_matrix) && GapAbove(m_matrix, last + 1) <= m_below &&
+           Belongs(last + 1, last) && !LeadsText(last + 1) &&
+           !BeginsBefore(last + 1, GapAbove(m_matrix, last + 1)))
       ++last;
   }
 
   int32_t first = 0, last = 0;
 
  private:
-  int32_t GapAbove(int32_t row) const { return m_matrix[row].bounds.top - m_matrix[row - 1].bounds.bottom; }
   bool Belongs(int32_t row, int32_t neighbour) const {
     return !IsTitleBeside(row, neighbour) && !RunsAcross(row);
   }
@@ -209,7 +209,7 @@ class RowsWithColumns {
   }
   /// The title of text below the table, though it is set like the last row.
   bool LeadsText(int32_t row) const {
-    return row + 1 < RowCount(m_matrix) && GapAbove(row + 1) < GapAbove(row) &&
+    return row + 1 < RowCount(m_matrix) && GapAbove(m_matrix, row + 1) < GapAbove(m_matrix, row) &&
            (RunsAcross(row + 1) || IsTitleBeside(row + 1, row));
   }
 
@@ -284,6 +284,13 @@ zqColumnAspect GetColumnAspect(const zqLineMatrix& matrix, const zqSegm& column,
   }
   aspect.maxCount = hist.GetMax();
   return aspect;
+}
+
+int32_t RowOf(const OneDSet& rows, const zqWSTLine& line) {
+  zqSegm extent;
+  int32_t row = -1;
+  rows.GetParentSegm(line.centerY, &extent, &row);
+  return row;
 }
 
 OneDSet Covered(const zqHistogram& hist) {

@@ -55,6 +55,9 @@ struct zqColumnAspect {
 };
 zqColumnAspect GetColumnAspect(const zqLineMatrix& matrix, const zqSegm& column, const zqRect& area);
 
+/// Which of these rows a line belongs to; -1 for none.
+int32_t RowOf(const OneDSet& rows, const zqWSTLine& line);
+
 // --- Of histograms
 
 /// Where there is any text.

@@ -24,14 +24,6 @@ int32_t MostCells(Rows rows) {
   return most;
 }
 
-/// Whether any of the rows stands in each of these columns.
-bool HaveCellsIn(const OneDSet& columns, Rows rows) {
-  const std::vector<zqSegm> cells = CellsOf(rows);
-  return std::ranges::all_of(columns, [&](const zqSegm& column) {
-    return std::ranges::any_of(cells, [&](const zqSegm& cell) { return Overlap(cell, column); });
-  });
-}
-
 ptrdiff_t CountValues(const zqWSTLine& row) { return std::ranges::count(KindsOf(row), zqTextKind::kValue); }
 
 /// Whether cells of the others reach into a column behind the first, but are not set as its own are. An empty
@@ -75,8 +67,7 @@ bool HeadsAnotherTable(Rows rows, size_t row) {
          head.bounds.top - last.bounds.bottom > first.bounds.top - head.bounds.bottom + head.height / 2 &&
          std::ranges::count_if(above, HasCells) > 1 &&
          std::ranges::any_of(above, [](const zqWSTLine& other) { return CountValues(other) > 0; }) &&
-         (MostCells(above) < names || !HaveCellsIn(GetLineSegs(head), above) ||
-          HaveOtherColumns(below, above));
+         (MostCells(above) < names || HaveOtherColumns(below, above));
 }
 
 bool IsAnotherTableBelow(zqLineMatrix above, const zqLineMatrix& rows) {

@@ -25,8 +25,6 @@ bool BeginsCell(const zqWSTText& text) {
   return KindOf(text.text, false) != zqTextKind::kWords || KindOf(word, true) == zqTextKind::kLabel;
 }
 
-bool IsValue(const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; }
-
 }  // namespace
 
 bool IsUnfinished(std::wstring_view line) {
@@ -42,8 +40,6 @@ bool BreaksWord(const zqWSTText* line, const zqWSTText* next) {
 }
 
 namespace {
-
-int32_t BaselineOf(const zqWSTLine& row) { return static_cast<int32_t>(row.lines[0].line->BaseLine(false)); }
 
 /// Whether a text is smaller than another, or of its size and no longer bold. A title may be smaller, too.
 bool IsLesser(zqTextLine& text, zqTextLine& name) {
@@ -69,9 +65,8 @@ std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
     // A number before a title is no name.
     if (rows[name].lines.size() == 1 || KindOf(FirstOf(rows[name]).text, false) != zqTextKind::kWords)
       continue;
-    const auto stepTo = [&](size_t row) { return BaselineOf(rows[row]) - BaselineOf(rows[row - 1]); };
     // A note below all dishes may look like what is said of the last one, but stands apart.
-    const auto standsApart = [&](size_t row) { return 2 * stepTo(row) > 3 * stepTo(name + 1); };
+    const auto standsApart = [&](size_t row) { return 2 * StepTo(rows, row) > 3 * StepTo(rows, name + 1); };
     const auto runsOn = [&](const zqWSTLine& row) {
       return std::ranges::count_if(rows[name].lines, [&](const zqWSTText& cell) {
                return Overlap(cell.rect.XProj(), row.bounds.XProj());
@@ -85,7 +80,8 @@ std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
     if (isLast && !told && (name == 0 || std::ranges::any_of(rows.subspan(name + 1), runsOn))) continue;
     const bool isIndented = !isLast && 2 * indentOf(name + 1) > rows[name + 1].height &&
                             LookAlike(FirstOf(rows[name]), FirstOf(rows[end]));
-    if (!(isLast && told) && !isIndented && stepTo(name + 1) >= stepTo(isLast ? name : end)) continue;
+    if (!(isLast && told) && !isIndented && StepTo(rows, name + 1) >= StepTo(rows, isLast ? name : end))
+      continue;
     if (!told && (isLast || rows[end].lines.size() > 1)) told = &rows[name + 1].lines[0];
     if (told) std::fill(details.begin() + name + 1, details.begin() + end, true);
   }
@@ -116,11 +112,10 @@ class LastRow {
   }
 
  private:
-  int32_t StepTo(size_t line) const { return BaselineOf(m_matrix[line]) - BaselineOf(m_matrix[line - 1]); }
   /// Whether the text below stands clearly farther off than the lines above it from each other.
-  bool EndsBefore(size_t line) const { return 8 * StepTo(line) > 9 * StepTo(line - 1); }
+  bool EndsBefore(size_t line) const { return 8 * StepTo(m_matrix, line) > 9 * StepTo(m_matrix, line - 1); }
   bool IsSetAs(size_t line, size_t other) const {
-    return 20 * Apart(StepTo(line), StepTo(other)) <= StepTo(other) &&
+    return 20 * Apart(StepTo(m_matrix, line), StepTo(m_matrix, other)) <= StepTo(m_matrix, other) &&
            LookAlike(m_matrix[line].lines[0], m_matrix[other].lines[0]);
   }
   /// Whether a line has one text, below a cell of its row and no wider than that can be.
@@ -386,8 +381,7 @@ class CellLines {
 /// two kinds.
 bool JoinLinesSetClose(const zqLineMatrix& matrix, const CellLines& cells, OneDSet& rows) {
   std::vector<int32_t> steps;
-  for (size_t row = 1; row < matrix.size(); ++row)
-    steps.push_back(BaselineOf(matrix[row]) - BaselineOf(matrix[row - 1]));
+  for (size_t row = 1; row < matrix.size(); ++row) steps.push_back(StepTo(matrix, row));
   if (steps.size() < 3) return false;
   const int32_t leading = std::ranges::min(steps), close = leading + leading / 12,
                 apart = leading + leading / 8;

@@ -358,10 +358,7 @@ bool IsAboveSum(const PartialTable& table, const zqBeam& rule) {
     if (text->rect.bottom <= rule.rect.bottom) above = text;
     if (text->rect.top >= rule.rect.top && below == nullptr) below = text;
   }
-  const auto isValue = [](const zqWSTText* text) {
-    return text != nullptr && KindOf(text->text, false) == zqTextKind::kValue;
-  };
-  return isValue(above) && isValue(below);
+  return above && below && IsValue(*above) && IsValue(*below);
 }
 
 /// Leads the drawn rules that begin after the first column on through it, where they meet a gap between its

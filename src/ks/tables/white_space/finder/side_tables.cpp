@@ -135,27 +135,6 @@ void DoBlockedVertBeams(zqWSTPage& page, const zqTextBlock& text, const OneDSet&
     AddBlockedVertBeams(page, text.matrix, BlockedGaps(stacked, columns), table);
 }
 
-/// Whether each text has a frame of its own, with paper between the frames: boxes side by side are no
-/// columns.
-bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO*>& regions) {
-  OneDSet columns;
-  for (zqCSO* region : regions) columns += PlaceOf(*region).XProj();
-  const OneDSet gaps = Gaps(columns);
-  const auto partsFrames = [&](const zqSegm& gap) {
-    std::vector<zqRect> sides;
-    for (const zqBeam* side : page.rules.Within(group, gap, false))
-      if (const zqRect rule = PlaceOf(*side);
-          !IsSeparator(*side) && segm::Covers(rule.YProj(), group.YProj()))
-        sides.push_back(rule);
-    if (sides.size() != 2) return false;
-    const zqSegm height = segm::Common(sides[0].YProj(), sides[1].YProj());
-    return std::ranges::none_of(page.rules.Touching(height, true), [&](const zqBeam* rule) {
-      return segm::Covers(PlaceOf(*rule).XProj(), gap);
-    });
-  };
-  return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
-}
-
 /// Without the title above it, in larger letters: those of texts side by side may have been written together.
 std::vector<zqTextLine*> WithoutTitle(std::vector<zqTextLine*> text) {
   constexpr float kLarger = 1.3f;
@@ -189,26 +168,6 @@ bool AreReadInTurn(std::span<zqCSO* const> regions) {
          });
 }
 
-/// Leaves out the end of the paragraph above the table, which its first column has swallowed, or the
-/// beginning of one below.
-bool TrimText(zqWSTPage& page, std::span<zqCSO* const> regions, zqTextBlock& text, zqRect& table) {
-  const auto rows = FindTableRows(text.matrix, text.minLineHeight);
-  if (!rows) return false;
-  bool above = false, below = false;
-  for (zqCSO* region : regions) {
-    below |= SplitOffText(page, *region, rows->end, false);
-    if (!SplitOffText(page, *region, rows->start, true)) continue;
-    above = true;
-    // The table comes in place of the first region, and all that stands above it is read before.
-    if (region != regions.front()) regions.front()->InsertBefore(region->Prev());
-    page.objects.Changed();
-  }
-  if (above) table.top = rows->start;
-  if (below) table.bottom = rows->end;
-  if (above || below) text = MapHist(regions);
-  return above || below;
-}
-
 void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   constexpr int32_t kTrust = 90;  // percent of their confidence
   std::vector<zqCSO*> regions = page.objects.Find(group.objects);
@@ -218,7 +177,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   };
   if (regions.size() < 2 || std::ranges::all_of(regions, isAtPicture)) return;
   if (OverlapWithOthers(page, table, regions) && !IncludeOneLineRegions(page, table, regions)) return;
-  if (OverlapWithBigFigures(page, table, regions) || HaveOwnFrames(page, table, regions)) return;
+  if (OverlapWithBigFigures(page, table, regions)) return;
   page.hasNumberedRegions =
       std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
   if (CanBeColumns(page, regions) || BePartOfColumns(page, regions) || AreListsSideBySide(regions) ||
@@ -234,8 +193,10 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   if (!verdict.isTable) return;
 
   OneDSet columns = verdict.columns;
-  if (TrimText(page, regions, text, table))
+  if (TrimText(page, regions, text.minLineHeight, table)) {
+    text = MapHist(regions);
     columns = CombineSegments(Covered(text.xHist), text.minLineHeight);
+  }
   const zqRect body = table;
   MergeTopBotRegionsToWSTable(page, table, columns, text.ySegs);
   if (!Holds(body.XProj(), table.XProj())) {  // the head shows a column that was read apart

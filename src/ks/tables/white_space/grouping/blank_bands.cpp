@@ -1,7 +1,5 @@
 #include "ks/tables/white_space/grouping/blank_bands.h"
 
-#include "ks/common/sentences.h"
-#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -44,49 +42,6 @@ struct CellEdges {
   std::vector<zqSegm> places;
 };
 
-/// The text of some rows in one column. High letters and low ones tell nothing of its place, so it reaches
-/// from its first baseline to its last.
-struct Cell {
-  zqSegm column, baselines;
-  bool hasWord;
-};
-
-std::vector<Cell> CellsOf(const zqLineMatrix& rows) {
-  std::vector<Cell> cells;
-  for (const zqWSTLine& row : rows) {
-    for (const zqWSTText& text : row.lines) {
-      Cell cell{text.rect.XProj(),
-                {BaselineOf(text.line), BaselineOf(text.line)},
-                HasLongWord(View(WideTextOf(*text.line)))};
-      std::erase_if(cells, [&](const Cell& other) {
-        if (!Overlap(other.column, cell.column)) return false;
-        cell.column.Enclose(other.column);
-        cell.baselines.Enclose(other.baselines);
-        cell.hasWord |= other.hasWord;
-        return true;
-      });
-      cells.push_back(cell);
-    }
-  }
-  return cells;
-}
-
-/// Whether some lines of text are one row of cells that are centred to each other: these have unlike numbers
-/// of lines, and one middle. The higher ones have words: a fraction does it, too.
-bool AreCentredCells(const zqLineMatrix& lines) {
-  const std::vector<Cell> cells = CellsOf(lines);
-  const int32_t line = lines.front().height;
-  const zqSegm& first = cells.front().baselines;
-  const auto isUnlike = [&](const Cell& cell) {
-    const int32_t higher = Length(cell.baselines) - Length(first);
-    return std::abs(higher) > line / 2 && (higher > 0 ? cell : cells.front()).hasWord;
-  };
-  return std::ranges::all_of(
-             cells,
-             [&](const Cell& cell) { return Apart(Middle(cell.baselines), Middle(first)) <= line / 6; }) &&
-         std::ranges::any_of(cells, isUnlike);
-}
-
 /// Some bands that may be the rows of a table.
 class BandedRows {
  public:
@@ -100,12 +55,12 @@ class BandedRows {
     PartAtSeams();
   }
 
-  /// Cells of unlike height show that bands are rows, above all where each is set to the middle of its row.
-  /// Lines that have a text in every column, or values below each other, are rows themselves, set in groups.
+  /// Cells of unlike height show that bands are rows. Values below each other are those of rows set in
+  /// groups.
   bool IsTable() const {
     constexpr ptrdiff_t kFewestUneven = 2;
     if (columns.Count() < kFewestColumns) return false;
-    ptrdiff_t rows = 0, uneven = 0, centred = 0, even = 0;
+    ptrdiff_t rows = 0, uneven = 0;
     Lines all;
     for (const BandOfText& band : m_bands) {
       std::vector<size_t> heights;  // of its cells, in lines
@@ -123,12 +78,9 @@ class BandedRows {
       ++rows;
       const auto [least, most] = std::ranges::minmax(heights);
       uneven += least < most;
-      centred += least < most && AreCentredCells(CollectTextLines(band.lines));
-      even += least == most && most > 1;
     }
     return rows >= ptrdiff_t{kFewestRows} && 3 * rows >= 2 * std::ssize(m_bands) && uneven >= kFewestUneven &&
-           (uneven > even || centred == uneven) && HasCells() && !HasBlanksWithin() &&
-           !HoldsEquations(CollectTextLines(all), columns);
+           HasCells() && !HasBlanksWithin() && !HoldsEquations(CollectTextLines(all), columns);
   }
 
   /// Whether most cells of another band stand in these columns. Those of a running head do not.
@@ -142,9 +94,7 @@ class BandedRows {
   OneDSet columns;
 
  private:
-  static bool BeginsWithValue(const zqWSTLine& line) {
-    return KindOf(line.lines.front().text, false) == zqTextKind::kValue;
-  }
+  static bool BeginsWithValue(const zqWSTLine& line) { return IsValue(line.lines.front()); }
 
   struct CellCount {
     ptrdiff_t all = 0, aligned = 0;
@@ -247,10 +197,7 @@ bool HoldsRows(const zqLineMatrix& lines, const OneDSet& columns) {
   const auto isFull = [&](const zqWSTLine& line) {
     return std::ranges::all_of(columns, [&](const zqSegm& column) { return TextIn(line, column); });
   };
-  const auto hasValue = [](const zqWSTLine& line) {
-    return std::ranges::any_of(
-        line.lines, [](const zqWSTText& text) { return KindOf(text.text, false) == zqTextKind::kValue; });
-  };
+  const auto hasValue = [](const zqWSTLine& line) { return std::ranges::any_of(line.lines, IsValue); };
   return std::ranges::all_of(lines, isFull) && std::all_of(lines.begin() + 1, lines.end(), hasValue);
 }
 

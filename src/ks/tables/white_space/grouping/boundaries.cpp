@@ -55,7 +55,7 @@ class ColumnLayer {
   ColumnLayer(const zqLineMatrix& matrix, const zqTableLayout& table)
       : m_matrix(matrix), m_table(table), m_count(table.rows.Count()), m_cells(m_count) {
     for (const zqWSTLine& line : matrix)
-      if (const int32_t row = RowOf(line); row >= 0) m_cells[row] += GetLineSegs(line);
+      if (const int32_t row = RowOf(m_table.rows, line); row >= 0) m_cells[row] += GetLineSegs(line);
   }
 
   /// One in each gap, from the first row on that reaches over it. Names of columns need not: beside them are
@@ -100,7 +100,7 @@ class ColumnLayer {
   /// Cuts them where a cell spans its columns.
   void RemoveIntersectingVertBeams() {
     for (const zqWSTLine& line : m_matrix) {
-      const int32_t row = RowOf(line);
+      const int32_t row = RowOf(m_table.rows, line);
       if (row < 0 || m_count < 2) continue;
       for (const zqWSTText& text : line.lines) Cut(row, text.rect);
     }
@@ -109,13 +109,6 @@ class ColumnLayer {
   zqSeparators separators;
 
  private:
-  /// The row of the table that holds a line of the matrix; -1 for none.
-  int32_t RowOf(const zqWSTLine& line) const {
-    const auto row = std::ranges::lower_bound(m_table.rows, line.centerY, {}, &zqSegm::end);
-    return row != m_table.rows.end() && row->start <= line.centerY
-               ? static_cast<int32_t>(row - m_table.rows.begin())
-               : -1;
-  }
   int32_t Above(int32_t row) const {
     return row > 0 ? Middle(GapAfter(m_table.rows, row - 1)) : m_table.rect.top;
   }
@@ -159,7 +152,8 @@ class ColumnLayer {
   void JoinWords(int32_t row, OneDSet& columns, const zqSeparators& shared) const {
     const auto isValueAt = [&](int32_t x) {
       return std::ranges::any_of(m_matrix, [&](const zqWSTLine& line) {
-        return RowOf(line) == row && std::ranges::any_of(line.lines, [&](const zqWSTText& text) {
+        return RowOf(m_table.rows, line) == row &&
+               std::ranges::any_of(line.lines, [&](const zqWSTText& text) {
                  return text.rect.left == x && KindOf(text.text, false) != zqTextKind::kWords;
                });
       });
@@ -242,9 +236,7 @@ bool HasCloseRows(const zqLineMatrix& matrix, const OneDSet& rows, int32_t gap) 
   zqLineMatrix joined;
   int32_t last = -1;
   for (const zqWSTLine& line : matrix) {
-    zqSegm extent;
-    int32_t row = -1;
-    rows.GetParentSegm(line.centerY, &extent, &row);
+    const int32_t row = RowOf(rows, line);
     if (joined.empty() || row != last || row < 0) {
       joined.push_back(line);
     } else {
@@ -270,17 +262,6 @@ constexpr int32_t kTouching = 3;  // units
 /// are parted elsewhere in the table, only their letters make these touch. Marks above and below a letter are
 /// no rows: it runs through both.
 void PartTouchingRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSet& rows) {
-  const auto rowOf = [&](const zqWSTLine& line) {
-    zqSegm extent;
-    int32_t row = -1;
-    rows.GetParentSegm(line.centerY, &extent, &row);
-    return row;
-  };
-  const auto stepTo = [&](size_t i) {
-    return static_cast<int32_t>(matrix[i].lines[0].line->BaseLine(false) -
-                                matrix[i - 1].lines[0].line->BaseLine(false));
-  };
-  const auto gapAbove = [&](size_t i) { return matrix[i].bounds.top - matrix[i - 1].bounds.bottom; };
   const auto isBelow = [&](size_t i) {  // and not beside the lines of a higher cell
     return std::ranges::any_of(matrix[i].lines, [&](const zqWSTText& text) {
       return std::ranges::any_of(matrix[i - 1].lines, [&](const zqWSTText& above) {
@@ -299,7 +280,8 @@ void PartTouchingRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSe
   };
   int32_t closest = kUnmeasured;  // of the lines that are parted
   for (size_t i = 1; i < matrix.size(); ++i)
-    if (isBelow(i) && rowOf(matrix[i - 1]) != rowOf(matrix[i])) closest = std::min(closest, stepTo(i));
+    if (isBelow(i) && RowOf(rows, matrix[i - 1]) != RowOf(rows, matrix[i]))
+      closest = std::min(closest, StepTo(matrix, i));
   for (size_t i = 1; i < matrix.size(); ++i) {
     const zqWSTLine &above = matrix[i - 1], &below = matrix[i];
     const int32_t edge = Middle({above.bounds.bottom, below.bounds.top});
@@ -308,9 +290,9 @@ void PartTouchingRows(const zqLineMatrix& matrix, const OneDSet& columns, OneDSe
       return edge - text.rect.top > least && text.rect.bottom - edge > least;
     };
     const bool isAsFar = std::ranges::none_of(above.lines, isUnfinished) && isBelow(i) &&
-                         gapAbove(i) <= kTouching &&
+                         GapAbove(matrix, i) <= kTouching &&
                          (above.lines.size() == 1 || FirstOf(above).rect.left <= FirstOf(below).rect.left) &&
-                         20 * stepTo(i) >= 19 * closest;
+                         20 * StepTo(matrix, i) >= 19 * closest;
     if ((isAsFar || AreTwoRows(above, below) || HaveNames(above, below) || areWrittenInRows(above, below)) &&
         std::ranges::none_of(above.lines, runsThrough) && std::ranges::none_of(below.lines, runsThrough))
       rows -= zqSegm(edge, edge + 1);

@@ -78,7 +78,6 @@ class BlockSearch {
   }
 
  private:
-  int32_t GapAbove(int32_t row) const { return m_matrix[row].bounds.top - m_matrix[row - 1].bounds.bottom; }
   bool Fits(OneDSet& columns, int32_t row) const {
     return CheckSegs(columns, m_cells[row], m_line, m_seedGaps, m_page.farEastPage);
   }
@@ -93,7 +92,7 @@ class BlockSearch {
     const int32_t minGap = GetTLThreshold(m_line);
     for (int32_t row = 0; row + 2 < m_count; ++row) {
       const bool runningHead =
-          row == 0 && m_matrix[0].bounds.top == m_page.pageRect.top && GapAbove(1) > 3 * minGap;
+          row == 0 && m_matrix[0].bounds.top == m_page.pageRect.top && GapAbove(m_matrix, 1) > 3 * minGap;
       if (runningHead) continue;
       if (!m_dashes) m_dashes = CheckDashSeparator(m_page, m_matrix, row);
       if (WideGaps(m_cells[row], minGap) == 0) continue;
@@ -114,9 +113,11 @@ class BlockSearch {
       // Heads may have a blank line below them in large type as well; one text alone may be a running head.
       const int32_t farthest =
           m_cells[first - 1].Count() > 1 ? 3 * m_line : std::min(3 * m_line, kFarthestTitle);
-      if (GapAbove(first) > farthest && !m_state.manyShortRules) break;
+      if (GapAbove(m_matrix, first) > farthest && !m_state.manyShortRules) break;
       if (!Fits(columns, first - 1))
-        return first < m_seed && IsLoose(first, GapAbove(first), GapAbove(first + 1)) ? first + 1 : first;
+        return first < m_seed && IsLoose(first, GapAbove(m_matrix, first), GapAbove(m_matrix, first + 1))
+                   ? first + 1
+                   : first;
     }
     return first;
   }
@@ -124,20 +125,18 @@ class BlockSearch {
   /// Whether a row with cells stands no farther below the text above it than another one before, whatever the
   /// letters between them are.
   bool IsSetAsOthers(int32_t row) const {
-    const auto stepTo = [&](int32_t to) {
-      return m_matrix[to].lines[0].line->BaseLine(false) - m_matrix[to - 1].lines[0].line->BaseLine(false);
-    };
     for (int32_t other = m_seed + 1; other < row; ++other)
-      if (m_cells[row].Count() > 1 && m_cells[other].Count() > 1 && 20 * stepTo(row) <= 21 * stepTo(other))
+      if (m_cells[row].Count() > 1 && m_cells[other].Count() > 1 &&
+          20 * StepTo(m_matrix, row) <= 21 * StepTo(m_matrix, other))
         return true;
     return false;
   }
   /// An account goes on after any gap, but for a line of text over all its columns.
   bool EndsAtGap(const OneDSet& columns, int32_t row) const {
     constexpr int32_t kAccountRowGap = 60;  // units
-    if (GapAbove(row) <= 3 * m_line || IsSetAsOthers(row)) return false;
+    if (GapAbove(m_matrix, row) <= 3 * m_line || IsSetAsOthers(row)) return false;
     if (!m_state.manyShortRules) return true;
-    return GapAbove(row) > kAccountRowGap && m_cells[row].Count() == 1 && columns.Count() != 1 &&
+    return GapAbove(m_matrix, row) > kAccountRowGap && m_cells[row].Count() == 1 && columns.Count() != 1 &&
            United(columns, m_cells[row]).Count() == 1 &&
            !m_page.rules.RuleRowGap({m_matrix[row - 1].bounds.bottom, m_matrix[row].bounds.top});
   }
@@ -147,7 +146,7 @@ class BlockSearch {
   bool GoesOnBesideFirst(int32_t row) const {
     constexpr int32_t kSameGap = 3;  // units
     return m_cells[row].Start() > m_seedColumns.GetFirstSegm().end &&
-           GapAbove(row) <= GapAbove(row - 1) + kSameGap;
+           GapAbove(m_matrix, row) <= GapAbove(m_matrix, row - 1) + kSameGap;
   }
 
   int32_t GrowDown() const {
@@ -161,8 +160,8 @@ class BlockSearch {
       if (onePiece && m_count > kLongTable && m_cells[end].Size() < m_page.pageRect.Width() / 5) continue;
       if (!onePiece || end + 2 >= m_count) {
         const int32_t last = end - 1;
-        const bool ends =
-            last <= m_seed || GoesOnBesideFirst(last) || !IsLoose(last, GapAbove(end), GapAbove(last));
+        const bool ends = last <= m_seed || GoesOnBesideFirst(last) ||
+                          !IsLoose(last, GapAbove(m_matrix, end), GapAbove(m_matrix, last));
         return ends ? end : last;
       }
       const int32_t next = m_cells[end + 1].Count(), afterNext = m_cells[end + 2].Count();
@@ -379,23 +378,15 @@ void CutOutTables(zqWSTPage& page, const std::function<std::optional<zqInnerTabl
 
 zqRegion* SplitRegion(zqWSTPage& page, zqCSO& region, const zqRect& rect, int32_t top, int32_t bottom) {
   const zqRect old = PlaceOf(region);
-  zqRegion* middle = NewRegion(page, region, rect);
-  if (!middle) return nullptr;
-  page.source.SetConfidence(*middle, 100);
-
-  // A line across a cut goes to the first of these that it overlaps.
-  std::vector<zqCSO*> heirs;
-  const auto rest = [&](int32_t from, int32_t to, bool above) {
-    return NewRegion(page, *middle, RectOver({from, to}, old.XProj()), above);
-  };
-  if (top == old.top || top == 0)
-    heirs = {rest(bottom + 1, old.bottom, false), middle};
-  else if (bottom == old.bottom || bottom == 0)
-    heirs = {rest(old.top, top, true), middle};
-  else
-    heirs = {rest(old.top, top - 1, true), middle, rest(bottom + 1, old.bottom, false)};
-  std::erase(heirs, nullptr);
-  return Dissolve(page, region, heirs) ? middle : nullptr;
+  std::vector<zqRect> parts{rect};
+  if (top > old.top) parts.insert(parts.begin(), RectOver({old.top, top - 1}, old.XProj()));
+  const size_t middle = parts.size() - 1;
+  if (bottom > 0 && bottom < old.bottom) parts.push_back(RectOver({bottom + 1, old.bottom}, old.XProj()));
+  const std::vector<zqCSO*> made = CutUp(page, region, parts);
+  if (made.empty()) return nullptr;
+  auto* const own = static_cast<zqRegion*>(made[middle]);
+  page.source.SetConfidence(*own, 100);
+  return own;
 }
 
 }  // namespace wst

@@ -77,7 +77,7 @@ class NamedValues {
   }
   bool StandsApart(size_t line) const {
     constexpr int32_t kFarthest = 3;  // lines
-    return m_matrix[line].bounds.top - m_matrix[line - 1].bounds.bottom > kFarthest * m_matrix[line].height;
+    return GapAbove(m_matrix, line) > kFarthest * m_matrix[line].height;
   }
   /// Behind the names of the values that begin with a line; what they all belong to may stand a little higher
   /// beside them. The same line when no names follow.

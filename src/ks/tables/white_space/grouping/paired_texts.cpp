@@ -63,10 +63,10 @@ class Pairs {
       return std::nullopt;
     zqInnerTable table{BlockOf(std::span(m_matrix).subspan(m_first, m_end - m_first)), {}};
     table.text.ySegs += Extent(table.text.ySegs);
-    if (m_first > 0) table.text.ySegs -= GapAbove(m_first);
-    if (m_end < m_matrix.size()) table.text.ySegs -= GapAbove(m_end);
+    if (m_first > 0) table.text.ySegs -= PartAbove(m_first);
+    if (m_end < m_matrix.size()) table.text.ySegs -= PartAbove(m_end);
     for (size_t row = m_first + 1; row < m_end; ++row)
-      if (m_parts[row - m_first] != Part::kText) table.text.ySegs -= GapAbove(row);
+      if (m_parts[row - m_first] != Part::kText) table.text.ySegs -= PartAbove(row);
     table.columns += zqSegm(m_termStart, m_termEnd);
     table.columns += zqSegm(m_edges.text, m_textEnd);
     table.rowsAreKnown = true;
@@ -116,7 +116,7 @@ class Pairs {
     constexpr int32_t kFarthest = 3;  // lines
     for (size_t row = m_first; row < m_matrix.size(); ++row) {
       const zqWSTLine& line = m_matrix[row];
-      const int32_t gap = row > m_first ? BlankBetween(row - 1) : 0;
+      const int32_t gap = row > m_first ? GapAbove(m_matrix, row) : 0;
       const Part part = IsAlone(row, gap) ? Part::kAlone : PartOf(line);
       if (part == Part::kOther || gap > (part == Part::kText ? 1 : kFarthest) * line.height ||
           (part == Part::kTerm && IsBetweenPairs(row)))
@@ -145,19 +145,15 @@ class Pairs {
     const auto goesOn = [&](size_t row, size_t beside) {
       const zqWSTLine& line = m_matrix[row];
       const auto texts = InReadingOrder(line);
-      return texts.size() > 1 && BlankBetween(std::min(row, beside)) < 2 * line.height &&
+      return texts.size() > 1 && GapAbove(m_matrix, std::max(row, beside)) < 2 * line.height &&
              (m_edges.IsNear({texts[0]->rect.left, texts[1]->rect.left}, line.height) ||
               (texts.size() >= kSeveral && texts[0]->rect.left < m_edges.term - line.height));
     };
     return (m_first > 0 && goesOn(m_first - 1, m_first)) ||
            (m_end < m_matrix.size() && goesOn(m_end, m_end - 1));
   }
-  int32_t BlankBetween(size_t row) const {
-    return m_matrix[row + 1].bounds.top - m_matrix[row].bounds.bottom;
-  }
-
   /// What parts a row of the table from the one above, however close they stand.
-  zqSegm GapAbove(size_t row) const {
+  zqSegm PartAbove(size_t row) const {
     constexpr int32_t kLeast = 3;  // units, to each side
     const int32_t above = m_matrix[row - 1].bounds.bottom, own = m_matrix[row].bounds.top;
     const int32_t middle = Middle({above, own});

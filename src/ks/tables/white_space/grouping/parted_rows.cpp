@@ -90,17 +90,6 @@ BandOfText TextIn(const Lines& lines, const zqRect& area) {
   return text;
 }
 
-/// Whether a text has a number, and larger letters than another one: it has two cells, as a row does.
-bool IsNumberedTitle(const BandOfText& text, const BandOfText& row) {
-  constexpr float kLarger = 1.05f;
-  const float size = row.lines.front()->AverageScaleY();
-  return std::ranges::any_of(
-             text.lines,
-             [](zqTextLine* line) { return KindOf(TextOf(*line), true) != zqTextKind::kWords; }) &&
-         std::ranges::all_of(text.lines,
-                             [&](zqTextLine* line) { return line->AverageScaleY() > kLarger * size; });
-}
-
 int32_t TopOf(const Row& row) { return row.drawn.IsValid() ? row.drawn.top : row.text.place.top; }
 int32_t BottomOf(const Row& row) { return row.drawn.IsValid() ? row.drawn.bottom : row.text.place.bottom; }
 int32_t EdgeBetween(const Row& above, const Row& below) {
@@ -303,9 +292,8 @@ class PartedRows {
       const OneDSet all = United(together, rows[i]->text.cells);
       const int32_t gap = text->line / 2, gaps = WideGaps(all, gap);
       if ((full == 1 && !haveNames && text->BeginsWithTitle()) || text->EndsWithTitle() ||
-          (above &&
-           (text->IsBelowShortRule(m_around.rules) || IsNumberedTitle(rows[i]->text, rows[i - 1]->text))) ||
-          gaps == 0 || 2 * gaps < WideGaps(together, gap))
+          (above && text->IsBelowShortRule(m_around.rules)) || gaps == 0 ||
+          2 * gaps < WideGaps(together, gap))
         return i;
       together = all;
       m_severalRows |= full > 1;
@@ -586,7 +574,7 @@ class PartedRows {
                                    [&](const zqSegm& cell) { return Overlap(cell, column); }) > 1;
     };
     return place.YProj().DistFrom({edge, edge}) <= reach && HoldsText(row.text) &&
-           !IsNumberedTitle(row.text, m_rows.back().text) && std::ranges::none_of(m_columns, hasSeveral);
+           std::ranges::none_of(m_columns, hasSeveral);
   }
 
   static constexpr size_t kSomeRows = 3;  // show that the rules are those between rows

@@ -48,11 +48,8 @@ void SeparateRunningRows(zqWSTPage& page) {
     const size_t head = CountRunning(rows.begin(), rows.end(), {whole.start, whole.start + depth}, earlier);
     const size_t foot = CountRunning(rows.rbegin(), rows.rend(), {whole.end - depth, whole.end}, earlier);
     const auto setApart = [&](size_t below, bool upper) {
-      const int32_t y = (rows[below - 1].bounds.bottom + rows[below].bounds.top) / 2;
-      const zqRect place = PlaceOf(*region);
-      const zqSegm part = upper ? zqSegm(place.top, y) : zqSegm(y, place.bottom);
-      if (const zqCSO* made = SplitOff(page, *region, RectOver(part, place.XProj()), upper))
-        page.noTables.insert(made->m_serial);
+      const int32_t y = Middle({rows[below - 1].bounds.bottom, rows[below].bounds.top});
+      if (const zqCSO* made = SplitOffText(page, *region, y, upper)) page.noTables.insert(made->m_serial);
     };
     if (head > 0 && head < rows.size()) setApart(head, true);
     if (foot > 0 && head + foot < rows.size()) setApart(rows.size() - foot, false);

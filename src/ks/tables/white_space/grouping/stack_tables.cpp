@@ -34,15 +34,10 @@ bool CheckPrevRegion(zqWSTPage& page, Regions& regions, zqRect& rect) {
 }
 
 void SplitLongRegionMakeColumns(zqWSTPage& page, zqCSO& region, const OneDSet& columns) {
-  Regions heirs;
-  for (const zqSegm& column : columns) {
-    zqRegion* made =
-        NewRegion(page, heirs.empty() ? region : *heirs.back(), RectOver(PlaceOf(region).YProj(), column));
-    if (!made) break;
-    page.source.SetConfidence(*made, 100);
-    heirs.push_back(made);
-  }
-  Dissolve(page, region, heirs);
+  std::vector<zqRect> places;
+  for (const zqSegm& column : columns) places.push_back(RectOver(PlaceOf(region).YProj(), column));
+  for (zqCSO* made : CutUp(page, region, places))
+    page.source.SetConfidence(static_cast<zqRegion&>(*made), 100);
 }
 
 /// Ends the table before a footer, or before other text that its last region has swallowed.
@@ -57,8 +52,7 @@ bool TrimFoot(zqWSTPage& page, const Regions& regions, zqTableLayout& table) {
   if (!outdented && !BeLastRegion(last, table.minLineHeight)) return false;
   const OneDSet blocks = BlocksOfRows(last, table.minLineHeight, kBlockGap);
   const int32_t end = blocks.GetFirstSegm().end + 1;
-  if (blocks.Count() < 2 || !SplitOff(page, last, RectOver({end, place.bottom}, place.XProj()), false))
-    return false;
+  if (blocks.Count() < 2 || !SplitOffText(page, last, end, false)) return false;
   table.rect.bottom = end;
   return true;
 }
@@ -66,22 +60,10 @@ bool TrimFoot(zqWSTPage& page, const Regions& regions, zqTableLayout& table) {
 /// Begins it after the running head of the page.
 bool TrimHead(zqWSTPage& page, zqCSO& first, zqTableLayout& table) {
   if (!BeFirstRegion(page, first, table.minLineHeight)) return false;
-  const zqRect place = PlaceOf(first);
   const int32_t start = BlocksOfRows(first, table.minLineHeight, kPageBlockGap).GetLastSegm().start - 2;
-  if (!SplitOff(page, first, RectOver({place.top, start}, place.XProj()), true)) return false;
+  if (!SplitOffText(page, first, start, true)) return false;
   table.rect.top = start;
   return true;
-}
-
-/// Leaves out the end of the paragraph above it, or the beginning of one below.
-bool TrimText(zqWSTPage& page, const Regions& regions, zqTableLayout& table) {
-  const auto rows = FindTableRows(MapHist(regions).matrix, table.minLineHeight);
-  if (!rows) return false;
-  const bool above = SplitOffText(page, *regions.front(), rows->start, true);
-  const bool below = SplitOffText(page, *regions.back(), rows->end, false);
-  if (above) table.rect.top = rows->start;
-  if (below) table.rect.bottom = rows->end;
-  return above || below;
 }
 
 /// Takes the headings of the columns from the end of a region that stands just above, behind a rule.
@@ -140,9 +122,7 @@ bool TakeRowsBeside(zqWSTPage& page, Regions& regions, zqTableLayout& table, boo
     return true;
   });
   if (end == rows.begin() || end == rows.end()) return false;
-  const zqRect place = PlaceOf(*beside);
-  const zqSegm part = above ? zqSegm(taken.start, place.bottom) : zqSegm(place.top, taken.end + 1);
-  zqRegion* const made = SplitOff(page, *beside, RectOver(part, place.XProj()), !above);
+  zqRegion* const made = SplitOffText(page, *beside, above ? taken.start : taken.end + 1, !above);
   if (!made) return false;
   regions.insert(above ? regions.begin() : regions.end(), made);
   table.rect.Enclose(PlaceOf(*made));
@@ -152,7 +132,8 @@ bool TakeRowsBeside(zqWSTPage& page, Regions& regions, zqTableLayout& table, boo
 /// True when the table has another top now, and must be measured again.
 bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTableLayout& table) {
   const bool footTrimmed = TrimFoot(page, regions, table);
-  const bool textTrimmed = TrimText(page, regions, table) || TakeRowsBeside(page, regions, table, false);
+  const bool textTrimmed =
+      TrimText(page, regions, table.minLineHeight, table.rect) || TakeRowsBeside(page, regions, table, false);
   return textTrimmed || TakeRowsBeside(page, regions, table, true) || TrimHead(page, *regions.front(), table) ||
          TakeHeadFromAbove(page, regions, table, footTrimmed);
 }

@@ -125,8 +125,7 @@ bool MayBeTitle(const zqLineMatrix& matrix, int32_t row) {
 }
 
 bool IsBelowBlank(const zqLineMatrix& matrix, int32_t row) {
-  return matrix[row].bounds.top - matrix[row - 1].bounds.bottom >
-         matrix[row + 1].bounds.top - matrix[row].bounds.bottom;
+  return GapAbove(matrix, row) > GapAbove(matrix, row + 1);
 }
 
 /// Whether a text stands by itself, below a blank or above all, and looks like neither the lines next to it,
@@ -173,8 +172,7 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row) {
     if (!MayBeTitle(matrix, row)) continue;
     titles.push_back(row);
-    const zqWSTLine& above = matrix[row - 1];
-    if (matrix[row].bounds.top - above.bounds.bottom >= above.height) apart.push_back(row);
+    if (GapAbove(matrix, row) >= matrix[row - 1].height) apart.push_back(row);
   }
   std::erase_if(titles, [&](int32_t row) {
     return std::ranges::none_of(
@@ -217,25 +215,22 @@ std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region, std::span<const zqW
 /// Answers the parts above and below the titles.
 std::vector<zqCSO*> CutAt(zqWSTPage& page, zqCSO& region, std::span<const zqSegm> titles) {
   const zqRect place = PlaceOf(region);
-  std::vector<zqCSO*> all, rows;
-  const auto add = [&](const zqSegm& height) {
-    if (height.start >= height.end) return;
-    zqRegion* made = NewRegion(page, all.empty() ? region : *all.back(), RectOver(height, place.XProj()));
-    if (made) all.push_back(made);
+  std::vector<zqRect> places;
+  const auto add = [&](int32_t top, int32_t bottom) {
+    if (top < bottom) places.push_back(RectOver({top, bottom}, place.XProj()));
   };
   int32_t top = place.top;
   for (const zqSegm& title : titles) {
-    add({top, title.start - 1});
-    if (!all.empty()) rows.push_back(all.back());
-    add(title);
+    add(top, title.start - 1);
+    add(title.start, title.end);
     top = title.end + 1;
   }
-  if (top < place.bottom) {
-    add({top, place.bottom});
-    if (!all.empty()) rows.push_back(all.back());
-  }
-  if (!all.empty()) Dissolve(page, region, all);
-  return rows;
+  add(top, place.bottom);
+  std::vector<zqCSO*> parts = CutUp(page, region, places);
+  std::erase_if(parts, [&](zqCSO* part) {
+    return std::ranges::find(titles, PlaceOf(*part).top, &zqSegm::start) != titles.end();
+  });
+  return parts;
 }
 
 /// A few rows alone may not be known as a table. Those of a programme's day or a part of a CV are, when all
@@ -250,13 +245,11 @@ void MakeTablesOfParts(zqWSTPage& page, std::span<zqCSO* const> parts) {
   }
   const std::vector<bool> details = FindDetails(all);
   std::vector<std::pair<zqHeldObject, zqLineMatrix>> tables;
-  zqLineMatrix judged;
   auto isDetail = details.begin();
   for (size_t i = 0; i < parts.size(); ++i) {
     zqLineMatrix rows;
     for (const zqWSTLine& row : rowsOf[i])
       if (!*isDetail++) rows.push_back(row);
-    judged.insert(judged.end(), rows.begin(), rows.end());
     const zqTextBlock own = BlockOf(rows);
     const int32_t line = own.minLineHeight;
     if (rows.size() > 1 && !IsTextWithLabels(rows, GetTLThreshold(line)) &&
@@ -267,10 +260,7 @@ void MakeTablesOfParts(zqWSTPage& page, std::span<zqCSO* const> parts) {
   // Two rows alone are no table, but with more about one of them they may be.
   const zqTextBlock together = BlockOf(all);
   const int32_t line = together.minLineHeight;
-  const auto isTable = [&](const zqTextBlock& block) {
-    return BeRealWSTable(page, block, {.lineHeight = block.minLineHeight}).isTable;
-  };
-  if (tables.empty() || !(isTable(BlockOf(judged)) || isTable(together))) return;
+  if (tables.empty() || !BeRealWSTable(page, together, {.lineHeight = line}).isTable) return;
   for (const auto& [held, rows] : tables) {
     zqCSO* const part = page.objects.Find(held);
     if (!part) continue;

@@ -43,8 +43,7 @@ class RowsInColumns {
 
   int32_t Columns(const OneDSet& cells) const { return WideGaps(cells, m_gap); }
   bool StandsApart(int32_t row, int32_t farthest) const {
-    const zqRect &above = m_matrix[row - 1].bounds, &own = m_matrix[row].bounds;
-    return own.top - above.bottom > farthest * own.Height();
+    return GapAbove(m_matrix, row) > farthest * m_matrix[row].bounds.Height();
   }
 
   /// Whether a row is the second line of a sentence that is as wide as the text.
@@ -132,16 +131,13 @@ bool StandsByItself(const zqLineMatrix& rows, const zqLineMatrix& text) {
   const auto leads = [](const zqWSTText& piece) { return HasDotLeader(piece.text); };
   if (std::ranges::any_of(rows, [&](const zqWSTLine& row) { return std::ranges::any_of(row.lines, leads); }))
     return false;
-  const auto step = [](const zqWSTLine& above, const zqWSTLine& below) {
-    return static_cast<int32_t>(below.lines[0].line->BaseLine(false) - above.lines[0].line->BaseLine(false));
-  };
   int32_t widest = 0;
-  for (size_t i = 1; i < rows.size(); ++i) widest = std::max(widest, step(rows[i - 1], rows[i]));
+  for (size_t i = 1; i < rows.size(); ++i) widest = std::max(widest, StepTo(rows, i));
   const int32_t apart = widest + rows.front().height / 2;
   const auto first = std::ranges::lower_bound(text, rows.front().centerY, {}, &zqWSTLine::centerY);
   const auto below = std::ranges::upper_bound(text, rows.back().centerY, {}, &zqWSTLine::centerY);
-  return (first == text.begin() || step(first[-1], *first) >= apart) &&
-         (below == text.end() || step(below[-1], *below) >= apart);
+  return (first == text.begin() || StepTo(text, first - text.begin()) >= apart) &&
+         (below == text.end() || StepTo(text, below - text.begin()) >= apart);
 }
 
 }  // namespace
