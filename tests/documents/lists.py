@@ -17,6 +17,11 @@ CLUBS = (["Swimming", "Cycling", "Chess"], ["Piano", "Violin", "Choir"])
 SURVEY = (("How often do you read?", ["Each day", "Each week", "Now and then"]),
           ("Where do you read?", ["At home", "On the train", "In the library"]))
 
+ADVICE = {"Bring with you": ["Passport", "Contract", "Photos"], "Remember": ["Call before you come", "Pay in cash", "Keep the receipt"],
+          "Open": ["Monday", "Tuesday", "Friday"]}
+
+DOT = "3 1.5 m 3 2.3 2.3 3 1.5 3 c .7 3 0 2.3 0 1.5 c 0 .7 .7 0 1.5 0 c 2.3 0 3 .7 3 1.5 c h"
+
 
 def clubs(sign):
     """Two lists between paragraphs. They are written across, row by row."""
@@ -44,6 +49,19 @@ def survey():
             for side in ("0 0 10 .5", "0 9.5 10 .5", "0 0 .5 10", "9.5 0 .5 10"):
                 boxes += f"1 0 0 1 76 {y - 2} cm {side} re f 1 0 0 1 -76 {2 - y} cm\n"
         y -= 25
+    return document(lines, boxes)
+
+
+def side_boxes():
+    """Tinted, with drawn bullets. Only one of the lists has more than single words."""
+    lines, boxes, y = [(72, 700 - 14 * i, 10, SENTENCE[:50]) for i in range(30)], "", 700
+    for title, texts in ADVICE.items():
+        boxes += f".87 .91 .96 rg 420 {y - 65} 140 85 re f 0 g\n"
+        lines.append((430, y, 11, title))
+        for i, text in enumerate(texts, 1):
+            boxes += f"1 0 0 1 440 {y - 16 * i + 2} cm {DOT} f 1 0 0 1 -440 {16 * i - y - 2} cm\n"
+            lines.append((450, y - 16 * i, 9, text))
+        y -= 110
     return document(lines, boxes)
 
 
@@ -499,6 +517,7 @@ CASES = {
     "numbers on discs": (large_numbers(12, 6, draw=disc), f"L[{items(WHOLE_STEPS, LARGE)}]"),
     "letters in boxes": (choices(), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], 'ABC')}]"),
     "dictionary": (dictionary(), "]P[quaynounaplaceforboatstolieatwhiletheyareloaded.]"),
+    "boxes at the side": (side_boxes(), "[Open]L[LI[Lbl[Span[]]LBody[Monday]]"),
     "last rule": (rules(90, 570), LAST_RULE),
     "last rule in the second column": (rules(340, 700), LAST_RULE),
     "two columns": (two_columns(), KEYS),

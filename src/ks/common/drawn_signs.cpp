@@ -305,7 +305,7 @@ std::set<const zqCSO*> ItemsWithDrawnBullets(zqCSO& page) {
   constexpr int32_t kLargest = zqUnitsPerInch / 8;
   constexpr int32_t kRounding = 3;  // units
   constexpr int32_t kFarthest = 5;  // heights of a line, from one item to the next
-  constexpr int kWordsOfText = 3;   // as some item has
+  constexpr int kWordsOfText = 3;   // as some item of the page has; other lists may hold single words
   struct Item {
     const zqCSO* bullet;
     zqTextLine* line;
@@ -335,10 +335,10 @@ std::set<const zqCSO*> ItemsWithDrawnBullets(zqCSO& page) {
   const auto isText = [&](const Item& item) {
     return CountWords(View(WideTextOf(*item.line))) >= kWordsOfText;
   };
+  if (std::ranges::none_of(items, isText)) return {};
   std::set<const zqCSO*> found;
   for (size_t i = 1; i < items.size(); ++i) {
-    if (isNext(items[i - 1], items[i]) && (isText(items[i - 1]) || isText(items[i])))
-      found.insert({items[i - 1].line, items[i].line});
+    if (isNext(items[i - 1], items[i])) found.insert({items[i - 1].line, items[i].line});
   }
   return found;
 }
