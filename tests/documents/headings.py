@@ -9,9 +9,9 @@ import sys
 import tempfile
 
 
-def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>"):
+def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>", encoding=""):
     """A file with a page for each content, in which /B is bold, /I is italic, /F is neither, and /C is typed."""
-    fonts = f"/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/B{bold}/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>/C<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"
+    fonts = f"/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica{encoding}>>/B{bold}/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>/C<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"
     kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(contents)))
     objects = ["<</Type/Catalog/Pages 2 0 R>>",
                f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}/MediaBox[0 0 {sheet}]/Resources<</Font<<{fonts}>>>>>>"]
@@ -303,9 +303,9 @@ def regulation():
     return ["BT /B 18 Tf 72 760 Td (Rules of the Harbour) Tj ET " + bold_lines(parts[:5]), bold_lines(parts[5:])]
 
 
-def numbers_of_paragraphs():
-    """Alone in the middle, in the type of their text, and with a full stop."""
-    parts = [f"/F 11 Tf 220 0 Td (\\247 {n}.) ' -220 0 Td {REMARK}" for n in range(1, 9)]
+def numbers_of_paragraphs(label):
+    """Alone in the middle, in the type of their text."""
+    parts = [f"/F 11 Tf 220 0 Td ({label(n)}) ' -220 0 Td {REMARK}" for n in range(1, 9)]
     return [bold_lines([f"(Chapter {n} {what}) '", *part]) for n, what, part in (("I", "Boats", parts[:4]), ("II", "Nets", parts[4:]))]
 
 
@@ -313,6 +313,14 @@ def linked_pages():
     """Below each title stand two links as a browser prints them: it draws no line through a letter that reaches below."""
     return [f"BT /B 14 Tf 72 750 Td ({name}) Tj 0 0 1 rg /F 11 Tf 14 TL 0 -16 Td (Method) ' (Pages on {name.lower()}) ' 0 g 0 -14 Td {REMARK} ET "
             "0 0 1 RG 72 718.5 m 107 718.5 l S" for name in ("Boats", "Nets", "Lamps", "Piers")]
+
+
+def price_lists(number, date):
+    """Three pages with nothing but a table below the title, which each of them has."""
+    rows = "".join(f"BT /F 10 Tf 76 {686 - 20 * row} Td ({name}) Tj 160 0 Td ({7 + 3 * row}) Tj 120 0 Td ({17 + 5 * row}) Tj ET "
+                   for row, name in enumerate(("Boats", "Nets", "Lamps", "Piers", "Hooks")))
+    rules = "".join(f"72 {700 - 20 * row} m 440 {700 - 20 * row} l S " for row in range(6)) + "".join(f"{x} 700 m {x} 600 l S " for x in (72, 230, 350, 440))
+    return [f"BT /B 14 Tf 72 740 Td (PRICES OF THE HARBOUR) Tj 0 -18 Td ({date}) Tj ET BT /F 8 Tf 400 740 Td ({number(n)}) Tj ET {rows}{rules}" for n in (1, 2, 3)]
 
 
 def council_report():
@@ -740,10 +748,16 @@ def main():
         coded = [text.strip() for _, tag, text in elements(host, place / "code.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "regulation.pdf").write_text(pdf(regulation()))
         regulated = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "regulation.pdf", place) if re.fullmatch(r"H\d", tag)]
-        (place / "numbers.pdf").write_text(pdf(numbers_of_paragraphs()))
-        alone = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "numbers.pdf", place) if re.fullmatch(r"H\d", tag)]
+        alone = []
+        for label in (lambda n: f"\\247 {n}.", lambda n: f"Art{'i' if n % 2 else chr(92) + '355'}culo {n}"):
+            (place / "numbers.pdf").write_text(pdf(numbers_of_paragraphs(label), encoding="/Encoding/WinAnsiEncoding"))
+            alone.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "numbers.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "linked.pdf").write_text(pdf(linked_pages()))
         linked = [text.strip() for _, tag, text in elements(host, place / "linked.pdf", place) if re.fullmatch(r"H\d", tag)]
+        priced = []
+        for number, date, behind in ((lambda n: "", "", []), (lambda n: f"Page {n}", "", []), (lambda n: "", "Prices of 11/05/2026", chapters(2))):
+            (place / "prices.pdf").write_text(pdf([*price_lists(number, date), *behind]))
+            priced.append(next(text.strip() for _, tag, text in elements(host, place / "prices.pdf", place) if re.fullmatch(r"H\d", tag)))
         (place / "report.pdf").write_text(pdf(council_report()))
         reported = [text.strip() for _, tag, text in elements(host, place / "report.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "setup.pdf").write_text(pdf(setup_guide()))
@@ -939,9 +953,12 @@ def main():
         "chapters that look like warnings, but hold numbered parts": (
             regulated, ["H1 Rules of the Harbour", "H2 1. Purpose", "H2 2. Words", "H2 3. Services", "H3 3.1 Boats", "H3 3.2 Nets",
                         "H2 4. Order", "H3 4.1 Fees", "H3 4.2 Lamps", "H2 5. Appeals"]),
-        "numbers of paragraphs, each alone above its text": (
-            alone, ["H1 Chapter I Boats", *(f"H2 \u00a7 {n}." for n in range(1, 5)), "H1 Chapter II Nets", *(f"H2 \u00a7 {n}." for n in range(5, 9))]),
+        "numbers of paragraphs, each alone above its text, and the same with and without accents": (
+            alone, [["H1 Chapter I Boats", *(f"H2 {label(n)}" for n in range(1, 5)), "H1 Chapter II Nets", *(f"H2 {label(n)}" for n in range(5, 9))]
+                    for label in (lambda n: f"\u00a7 {n}.", lambda n: f"Art{'i' if n % 2 else chr(237)}culo {n}")]),
         "links below titles, of which some are underlined": (linked, ["Boats", "Nets", "Lamps", "Piers"]),
+        "the title of each page, above nothing but a table": (
+            priced, ["PRICES OF THE HARBOUR", "PRICES OF THE HARBOUR Page 1", "PRICES OF THE HARBOUR Prices of 11/05/2026"]),
         "a title with blanks between its letters, and one that is a sentence": (
             reported, ["R E P O R T", "Fees", "Boats", "The harbour stays open in the winter.", "Nets"]),
         "commands, and lines that end in bold type": (set_up, ["Boats", "Nets", "Lamps"]),

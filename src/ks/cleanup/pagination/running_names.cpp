@@ -58,13 +58,14 @@ std::vector<const zqPGData*> zqRunningTexts::HeardTexts(size_t first, size_t las
 }
 
 /// Whether a running text that is heard is set as the title of what follows. One that goes through most of
-/// the document is no title where its page has larger type.
+/// the document is no title where its page has larger type. Above nothing but tables it need not be set so.
 bool zqRunningTexts::MayHead(const Page& page, const Text& text) const {
-  if (!IsSetAsHeading(text)) return false;
-  return 3 * m_uses.at(text.words).pages < 2 * m_pages.size() ||
-         (IsLarge(text) && std::ranges::none_of(page.texts, [&](const Text& other) {
-            return other.letters > 0 && other.record->m_font.vSize > text.record->m_font.vSize;
-          }));
+  const bool isLargest = std::ranges::none_of(page.texts, [&](const Text& other) {
+    return other.letters > 0 && other.record->m_font.vSize > text.record->m_font.vSize;
+  });
+  if (page.lettersWithin == 0) return isLargest;
+  return IsSetAsHeading(text) &&
+         (3 * m_uses.at(text.words).pages < 2 * m_pages.size() || (IsLarge(text) && isLargest));
 }
 
 /// Whether a paragraph goes on from the page before. A full line without a stop goes on also with a name or a
@@ -148,7 +149,8 @@ void zqRunningTexts::KeepFirstHeads() {
                             (IsSetAsHeading(text) && !text.namesPage && pages + 1 != m_pages.size()) ||
                             NamesPart(text);
       const bool isAlone = text.letters == m_pages[number].letters;
-      if (!isOfPart && !isAlone && (number > 0 || text.countsOn)) continue;
+      const bool isOfPage = text.countsOn && m_pages[number].lettersWithin > 0;
+      if (!isOfPart && !isAlone && (number > 0 || isOfPage)) continue;
       // The sections of a law change with the pages, too, but in the midst of a sentence.
       if (!IsNew(text) || (!m_heardOnce.insert(text.words).second && GoesOnFromLast(number))) continue;
       text.record->m_runs = GoesOnFromLast(number);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "foundation/article_labels.h"
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
@@ -66,6 +67,7 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
     return {};
   zqSeriesLabel label;
   std::ranges::transform(text.substr(start, end - start), std::back_inserter(label.stem), PlainForm);
+  std::ranges::transform(label.stem, label.stem.begin(), WithoutAccent);
   for (const wchar_t c : text.substr(count, last - count))
     label.count += PlainDigit(c) != '\0' ? PlainDigit(c) : CountingCapital(c);
   if (last - count > kMostDigits && !IsRomanIdNumber(label.count + '.')) return {};  // "Part VIII"
@@ -128,7 +130,7 @@ bool IsNameBelowNumber(const zqPGData& number, const zqPGData& name) {
   constexpr int32_t kReachInLines = 4, kSameEdge = 20;  // units
   const zqSeriesLabel label = SeriesLabelOf(number);
   if (!label.alone || label.FormOf() != zqSeriesLabel::kWithWord || number.m_page != name.m_page ||
-      !SeriesLabelOf(name).count.empty())
+      !CountingLabelOf(name).count.empty())
     return false;
   const zqRect above = number.AsRead(), below = name.AsRead();
   const int32_t gap = below.top - above.bottom;
