@@ -75,6 +75,9 @@ void NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
 }
 
 void FindRegionAroundTable(const zqRegionPage& page, zqRegCandidate& table) {
+  const zqSegm height = table.complex.BoundRect().YProj();
+  for (const zqRegCandidate& other : zqEnabledCandidates(page.tableList.get()))
+    if (&other != &table && segm::Overlap(other.complex.BoundRect().YProj(), height)) return;
   constexpr int32_t kInside = 80;  // percent
   for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
     if (!region.complex.Contains(table.complex.BoundRect(), kInside)) continue;

@@ -6,6 +6,18 @@
 #include "ks/common/tree_tools.h"
 #include "model/region.h"
 
+namespace {
+
+/// Places a region round these lines, which are all that it has.
+void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines) {
+  block.rect = {};
+  for (const zqCSO* line : lines) block.rect.Enclose(line->m_visRect);
+  block.lineCount = static_cast<int32_t>(lines.size());
+  PlaceContainer(static_cast<zqContainer&>(*block.object), block.rect);
+}
+
+}  // namespace
+
 bool IsOwnText(const zqCSO& block) {
   return block.IsOfType(zqTypeRegion) && !static_cast<const zqRegion&>(block).m_figureText;
 }
@@ -14,13 +26,6 @@ std::vector<zqCSO*> LinesFromTop(const zqCSO& block, const zqOrderFrame& frame) 
   std::vector<zqCSO*> lines = zqKids(block, zqTypeTextLine);
   std::ranges::stable_sort(lines, {}, [&](const zqCSO* line) { return frame.AsRead(line->m_visRect).top; });
   return lines;
-}
-
-void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines) {
-  block.rect = {};
-  for (const zqCSO* line : lines) block.rect.Enclose(line->m_visRect);
-  block.lineCount = static_cast<int32_t>(lines.size());
-  PlaceContainer(static_cast<zqContainer&>(*block.object), block.rect);
 }
 
 bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zqCSO*>& lines) {
@@ -33,6 +38,8 @@ bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zq
       !std::ranges::all_of(lines, [&](zqCSO* line) { return part.object->Append(line); }))
     return false;
   PlaceRound(part, lines);
+  if (blocks[from].object->IsOfType(zqTypeRegion))
+    PlaceRound(blocks[from], zqKids(*blocks[from].object, zqTypeTextLine));
   blocks.push_back(part);
   return true;
 }
@@ -41,12 +48,9 @@ zqCSO* TakeOut(const std::vector<zqCSO*>& lines, std::vector<zqCSO*>& order) {
   std::vector<zqOrderElem> parts(1);
   zqCSO* const text = parts.front().object = lines.front()->Parent();
   const auto isTaken = [&](const zqCSO* line) { return std::ranges::count(lines, line) > 0; };
-  const bool isText = text->IsOfType(zqTypeRegion);
-  if (isText && std::ranges::all_of(zqKids(*text, zqTypeTextLine), isTaken)) {
+  if (text->IsOfType(zqTypeRegion) && std::ranges::all_of(zqKids(*text, zqTypeTextLine), isTaken)) {
     std::erase(order, text);
     return text;
   }
-  if (!LiftOut(parts, 0, lines)) return nullptr;
-  if (isText) PlaceRound(parts.front(), zqKids(*text, zqTypeTextLine));
-  return parts.back().object;
+  return LiftOut(parts, 0, lines) ? parts.back().object : nullptr;
 }

@@ -10,11 +10,8 @@ bool IsOwnText(const zqCSO& block);
 /// The lines of a block, the highest first.
 std::vector<zqCSO*> LinesFromTop(const zqCSO& block, const zqOrderFrame& frame);
 
-/// Places a region round these lines, which are all that it has.
-void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines);
-
-/// Moves lines into a region of their own, which comes last among the blocks. The other has to be placed
-/// anew. False when there is no memory left.
+/// Moves lines into a region of their own, which comes last among the blocks. False when there is no memory
+/// left.
 bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zqCSO*>& lines);
 
 /// Takes some lines of one region out of the order: that region, or a new one where it has others. A drawing

@@ -247,7 +247,6 @@ bool PartBoxBelow(const DrawnPiece& text, std::vector<zqCSO*>& order, std::vecto
   std::vector<zqOrderElem> parts(1);
   parts.front().object = text.block;
   if (!LiftOut(parts, 0, lines)) return false;
-  PlaceRound(parts.front(), zqKids(*text.block, zqTypeTextLine));
   for (DrawnPiece* piece : below) piece->block = parts.back().object;
   order.insert(std::ranges::find(order, text.block) + 1, parts.back().object);
   return true;
@@ -304,10 +303,8 @@ bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, c
   for (const DrawnPiece* piece : drawn) {
     std::vector<zqOrderElem> parts(1);
     parts.front().object = piece->block;
-    if (std::ranges::find(order, piece->block) != order.end()) {
-      if (!LiftOut(parts, 0, piece->lines)) return false;
-      PlaceRound(parts.front(), zqKids(*piece->block, zqTypeTextLine));
-    }
+    if (std::ranges::find(order, piece->block) != order.end() && !LiftOut(parts, 0, piece->lines))
+      return false;
     order.push_back(parts.back().object);
   }
   return true;

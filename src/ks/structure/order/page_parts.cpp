@@ -337,6 +337,22 @@ bool HeadsText(const TextPart& title, const zqOrderElem& block, const zqOrderFra
 
 }  // namespace
 
+bool PartAtTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    if (!IsOwnText(*blocks[i].object)) continue;
+    const std::vector<zqCSO*> lines = LinesFromTop(*blocks[i].object, frame);
+    const auto last = std::ranges::adjacent_find(lines, [&](const zqCSO* above, const zqCSO* below) {
+      const zqSegm gap(frame.AsRead(above->m_visRect).top, frame.AsRead(below->m_visRect).top);
+      return std::ranges::any_of(blocks, [&](const zqOrderElem& block) {
+        return block.type == zqTypeTable && blocks[i].rect.Contains(block.rect, 100) &&
+               gap.IsValInside(frame.AsRead(block.rect).Center().y);
+      });
+    });
+    if (last != lines.end() && !LiftOut(blocks, i, {last + 1, lines.end()})) return false;
+  }
+  return true;
+}
+
 bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   for (size_t i = 0; i < blocks.size(); ++i) {
     if (!IsOwnText(*blocks[i].object)) continue;
@@ -363,7 +379,6 @@ bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) 
                                  [&](const zqOrderElem& text) { return HeadsText(strip, text, frame); });
     };
     if (!spansColumns && !std::ranges::all_of(strips, headsText)) continue;
-    bool parted = false;
     for (size_t k = 1; k < strips.size(); ++k) {
       const auto column = std::ranges::find_if(blocks, isUnder(strips[k]));
       if (column == blocks.end() || std::ranges::any_of(blocks, [&](const zqOrderElem& block) {
@@ -374,9 +389,7 @@ bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) 
       if (!LiftOut(blocks, i, strips[k].lines)) return false;
       blocks.back().zone = zone;
       blocks.back().column = number;
-      parted = true;
     }
-    if (parted) PlaceRound(blocks[i], zqKids(*blocks[i].object, zqTypeTextLine));
   }
   return true;
 }

@@ -3,6 +3,9 @@
 
 #include "ks/structure/order/order_regions.h"
 
+/// Parts the titles of tables side by side that make one text. False when there is no memory left.
+bool PartAtTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
+
 /// Lifts out of a headline's region what stands beside it at the head of another column. False when there is
 /// no memory left.
 bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);

@@ -452,7 +452,6 @@ std::optional<std::vector<std::vector<zqOrderElem>>> PartAtDivides(std::vector<z
     if (parts.size() < 2) continue;
     for (auto part = std::next(parts.begin()); part != parts.end(); ++part)
       if (!LiftOut(blocks, i, part->second)) return {};
-    PlaceRound(blocks[i], parts.begin()->second);
   }
   for (const zqOrderElem& block : blocks) {
     const size_t section = block.zone == zqZoneLeading    ? 0

@@ -423,7 +423,7 @@ bool PartAtPanels(std::vector<zqOrderElem>& blocks, const std::vector<zqRect>& p
     for (size_t k = 1; k < groups.size(); ++k) {
       if (!LiftOut(blocks, i, groups[k])) return false;
     }
-    if (groups.size() > 1) PlaceRound(blocks[i--], groups.front());  // which may hold smaller panels
+    if (groups.size() > 1) --i;  // the first may hold smaller panels
   }
   return true;
 }

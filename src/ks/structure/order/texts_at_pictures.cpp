@@ -162,7 +162,6 @@ bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& f
         if (!LiftOut(blocks, i, *part)) return false;
         static_cast<zqRegion&>(*blocks.back().object).m_atPicture = true;
       }
-      PlaceRound(blocks[i], parts.front());
       break;
     }
   }
