@@ -106,7 +106,7 @@ bool TakeRowsBeside(zqWSTPage& page, Regions& regions, zqTableLayout& table, boo
     return false;
   const auto fits = [&](const zqWSTLine& row) {
     const OneDSet cells = GetLineSegs(row), together = United(table.columns, cells);
-    return cells.Count() > 1 && together.Count() == table.columns.Count() &&
+    return 2 * cells.Count() > together.Count() && together.Count() == table.columns.Count() &&
            std::ranges::all_of(together, [&](const zqSegm& column) {
              return std::ranges::count_if(cells, [&](const zqSegm& cell) { return Overlap(cell, column); }) <=
                     1;
