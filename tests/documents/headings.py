@@ -464,6 +464,12 @@ def notices():
     return f"BT 14 TL 72 740 Td /B 12 Tf (June 2026) ' 0 -14 Td (Evenings) ' /B 11 Tf {dates} /B 12 Tf 0 -14 Td (Visits) ' /F 11 Tf {text} /B 11 Tf (Dogs are allowed) ' /F 11 Tf 0 -40 Td {text} {text} /B 11 Tf 0 -30 Td (SECTION III) ' (Fees and Dues) ' /F 11 Tf 0 -20 Td {text} {text} ET"
 
 
+def cover_in_two_lines():
+    """The first is but a name, in capitals."""
+    return ("BT /B 17 Tf 270 560 Td (HARBOUR:) Tj -70 -22 Td (A framework for quiet boats) Tj /F 11 Tf 65 -40 Td (Anna Lee) Tj "
+            "0 -24 Td (Ben Hall) Tj ET")
+
+
 def cover():
     """Its author and month stand in one type above a text in small letters, and the number of the issue in red."""
     text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
@@ -815,6 +821,8 @@ def main():
         recorded = [text.strip() for _, tag, text in elements(host, place / "records.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "sessions.pdf").write_text(pdf([sessions(), *chapters(2)]))
         chaired = [text.strip() for _, tag, text in elements(host, place / "sessions.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "lines.pdf").write_text(pdf([cover_in_two_lines(), *chapters(2)]))
+        in_two = [" ".join(text.split()) for _, tag, text in elements(host, place / "lines.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "cover.pdf").write_text(pdf([cover(), *chapters(2)]))
         covered = [text.strip() for _, tag, text in elements(host, place / "cover.pdf", place) if re.fullmatch(r"H\d", tag)]
         owned = []
@@ -985,6 +993,7 @@ def main():
                      ["H1 Harbour Act", "H2 1. Papers", "H2 2. Crews", "H2 3. Ropes", "H2 Rules", "H3 1. Dogs", "H3 2. Fires"],
                      ["H1 Boats", "H2 1. Hulls", "H2 2. Sails", "H1 Harbour", "H2 1. Quay", "H2 2. Crane"]]),
         "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
+        "a title on two lines, of which the first is a name": (in_two, ["HARBOUR: A framework for quiet boats", "1 Water", "2 Roads"]),
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),
         "chapters in the size of the text, and no author, owner, address or step": (
             owned, [["Harbour Tales", "Chapter 1 : The Reef", "Chapter 2 : Pros and Cons", "Chapter 3 : As Master Wishes"]] * 2),

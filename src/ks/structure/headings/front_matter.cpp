@@ -191,10 +191,16 @@ class FrontMatter {
                          [&](const zqDocStructure* c) { return !tellsWhoOrWhen(*c); });
     for (const zqDocStructure* c : titles) size = std::max(size, c->Font().vSize);
     std::erase_if(titles, [size](const zqDocStructure* c) { return c->Font().vSize <= kAsTitle * size; });
-    // A cover has one, though who published it may be named in letters as large.
-    const auto isOutshone = [&titles](const zqDocStructure* c) {
-      return std::ranges::any_of(titles, [c](const zqDocStructure* other) {
-        return !StandsInBrackets(View(other->m_pgData->m_unicode.Get())) &&
+    // A cover has one, though who published it may be named in letters as large. That may go on below a name
+    // in capitals.
+    const auto isOutshone = [&](const zqDocStructure* c) {
+      return std::ranges::any_of(titles, [&](const zqDocStructure* other) {
+        const auto look = zqTitleLooks::WithoutCapitals(zqTitleLooks::LookOf(*other->m_pgData));
+        const int32_t gap = c->m_pgData->AsRead().top - other->m_pgData->AsRead().bottom;
+        const bool goesOn = m_doc.index.NextPGData(other->m_slot) == c->m_pgData &&
+                            gap < LineHeight(*c->m_pgData) &&
+                            zqTitleLooks::WithoutCapitals(zqTitleLooks::LookOf(*c->m_pgData)) == look;
+        return !goesOn && !StandsInBrackets(View(other->m_pgData->m_unicode.Get())) &&
                IsMoreProminent(*other->m_pgData, *c->m_pgData);
       });
     };
