@@ -74,6 +74,7 @@ void NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
   }
 }
 
+/// Tables side by side stand for themselves, though one text may hold the titles of them all.
 void FindRegionAroundTable(const zqRegionPage& page, zqRegCandidate& table) {
   const zqSegm height = table.complex.BoundRect().YProj();
   for (const zqRegCandidate& other : zqEnabledCandidates(page.tableList.get()))

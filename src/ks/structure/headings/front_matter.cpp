@@ -195,11 +195,10 @@ class FrontMatter {
     // in capitals.
     const auto isOutshone = [&](const zqDocStructure* c) {
       return std::ranges::any_of(titles, [&](const zqDocStructure* other) {
-        const auto look = zqTitleLooks::WithoutCapitals(zqTitleLooks::LookOf(*other->m_pgData));
         const int32_t gap = c->m_pgData->AsRead().top - other->m_pgData->AsRead().bottom;
         const bool goesOn = m_doc.index.NextPGData(other->m_slot) == c->m_pgData &&
                             gap < LineHeight(*c->m_pgData) &&
-                            zqTitleLooks::WithoutCapitals(zqTitleLooks::LookOf(*c->m_pgData)) == look;
+                            zqTitleLooks::AreAlike(*other->m_pgData, *c->m_pgData);
         return !goesOn && !StandsInBrackets(View(other->m_pgData->m_unicode.Get())) &&
                IsMoreProminent(*other->m_pgData, *c->m_pgData);
       });

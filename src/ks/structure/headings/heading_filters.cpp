@@ -472,13 +472,11 @@ class Filter {
   /// The largest text of the first page does, above all others, though each page may begin with it. Other
   /// titles below may look like it.
   bool NamesDocument(const zqDocStructure& c) const {
-    const auto own = zqTitleLooks::WithoutCapitals(zqTitleLooks::LookOf(*c.m_pgData));
     for (uint32_t slot = 1; slot < m_doc.index.NumSlots(); ++slot) {
       const zqPGData* const other = m_doc.index.CurrPGData(slot);
       if (other == nullptr || other == c.m_pgData) continue;
       if (other->m_page != c.m_page) return other->m_page > c.m_page;
-      const bool isAlike =
-          zqTitleLooks::WithoutCapitals(zqTitleLooks::LookOf(*other)) == own && MayBeTitle(*other);
+      const bool isAlike = zqTitleLooks::AreAlike(*other, *c.m_pgData) && MayBeTitle(*other);
       if ((other->m_font.vSize >= c.Font().vSize && !isAlike) || other->AsRead().top < c.Rect().top)
         return false;
     }

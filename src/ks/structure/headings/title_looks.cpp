@@ -127,6 +127,10 @@ zqTitleLooks::Look zqTitleLooks::WithoutCapitals(Look look) {
   return look;
 }
 
+bool zqTitleLooks::AreAlike(const zqPGData& a, const zqPGData& b) {
+  return WithoutCapitals(LookOf(a)) == WithoutCapitals(LookOf(b));
+}
+
 bool MayBeName(const zqPGData& line) {
   const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
   bool begins = true, isName = true, hasCapital = false;  // scripts without capitals tell no names

@@ -30,6 +30,8 @@ class zqTitleLooks {
   static Look LookOf(const zqPGData& paragraph);
   /// That of "Dog Patrols", among which there may be a "CCTV".
   static Look WithoutCapitals(Look look);
+  /// But for their capitals.
+  static bool AreAlike(const zqPGData& a, const zqPGData& b);
 
   void Collect(const zqParagraphIndex& index, uint32_t slot);
   /// Most lines that look like this one head text. Where many do and hardly any other, it may be longer.

@@ -10,8 +10,8 @@ bool IsOwnText(const zqCSO& block);
 /// The lines of a block, the highest first.
 std::vector<zqCSO*> LinesFromTop(const zqCSO& block, const zqOrderFrame& frame);
 
-/// Moves lines into a region of their own, which comes last among the blocks. False when there is no memory
-/// left.
+/// Moves lines into a region of their own, which comes last among the blocks, and places the other anew.
+/// False when there is no memory left.
 bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zqCSO*>& lines);
 
 /// Takes some lines of one region out of the order: that region, or a new one where it has others. A drawing

@@ -78,14 +78,15 @@ class Sheet {
   }
 
  private:
+  static constexpr int32_t kInCell = 50;  // percent of a text
   std::vector<zqCSO*> Between(const zqTblPrototype& upper, const zqTblPrototype& lower) const {
     const zqRect& below = lower.outerRect;
-    return m_texts.In({upper.outerRect.bottom, below.top, below.left, below.right}, 50);
+    return m_texts.In({upper.outerRect.bottom, below.top, below.left, below.right}, kInCell);
   }
   std::vector<zqCSO*> TextsOfRow(const zqTblPrototype& grid, int32_t row) const {
     zqRect rect;
     grid.GetRowRect(row, nullptr, &rect, 0);
-    return m_texts.In(rect, 50);
+    return m_texts.In(rect, kInCell);
   }
   /// The first row that has any text says nothing but words.
   bool HasHeads(const zqTblPrototype& grid) const {
