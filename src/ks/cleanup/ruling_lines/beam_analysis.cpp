@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int32_t kLeastGap = 2;  // units; beams that are closer lie against each other
+constexpr int32_t kCorner = 10;   // units, by which the sides of a box may miss each other
 
 std::vector<zqBeam*>& RefsOf(zqRulingPage& page, bool horizontal) {
   return horizontal ? page.horzRefs : page.vertRefs;
@@ -59,16 +60,11 @@ void DropLooseBlockSides(const std::vector<zqBeam*>& beams) {
 
 // --- Double rules
 
-struct Gaps {
-  std::vector<int64_t> all;    ///< of the beams that run along each other
-  std::vector<int64_t> cells;  ///< of those that end together, as the sides of two cells do
-};
-
-Gaps GapsBetweenBeams(zqRulingPage& page, bool horizontal, int32_t maxGap) {
-  constexpr int32_t kCorner = 10;  // units
+/// Of the beams that run along each other.
+std::vector<int64_t> GapsBetweenBeams(zqRulingPage& page, bool horizontal, int32_t maxGap) {
   const std::vector<zqBeam*>& beams = RefsOf(page, horizontal);
   const zqLineIndex index(beams);
-  Gaps gaps;
+  std::vector<int64_t> gaps;
   for (int32_t i = 0; i < std::ssize(beams) && !page.PingExit(); ++i) {
     const zqBeam& a = *beams[i];
     if (a.disabled) continue;
@@ -76,16 +72,11 @@ Gaps GapsBetweenBeams(zqRulingPage& page, bool horizontal, int32_t maxGap) {
       const zqBeam& b = *beams[j];
       const int64_t gap = GapAcross(a, b, horizontal);
       const int32_t shorter = std::min(LengthAlong(a.rect, horizontal), LengthAlong(b.rect, horizontal));
-      if (gap < kLeastGap || OverlapAlong(a.rect, b.rect, horizontal) < shorter / 8) return true;
-      gaps.all.push_back(gap);
-      const zqSegm first = ExtentAlong(a.rect, horizontal), second = ExtentAlong(b.rect, horizontal);
-      if (std::abs(first.start - second.start) <= kCorner && std::abs(first.end - second.end) <= kCorner)
-        gaps.cells.push_back(gap);
+      if (gap >= kLeastGap && OverlapAlong(a.rect, b.rect, horizontal) >= shorter / 8) gaps.push_back(gap);
       return true;
     });
   }
-  std::ranges::sort(gaps.all);
-  std::ranges::sort(gaps.cells);
+  std::ranges::sort(gaps);
   return gaps;
 }
 
@@ -100,36 +91,32 @@ int32_t CellSpacing(const std::vector<int64_t>& gaps) {
   return zqClampCoord(widest + 1);
 }
 
-/// The gap that most pairs have, but for rounding; 0 when there is none.
-int64_t CommonGap(const std::vector<int64_t>& gaps) {
-  constexpr size_t kFewestPairs = 4;
-  if (gaps.size() < kFewestPairs) return 0;
-  const int64_t middle = gaps[gaps.size() / 2];
-  const int64_t same = std::ranges::count_if(gaps, [&](int64_t gap) { return std::abs(gap - middle) <= 1; });
-  return 3 * same > 2 * std::ssize(gaps) ? middle : 0;
-}
-
 /// The search for double rules among the beams of a page.
 class DoubleRules {
  public:
   DoubleRules(zqRulingPage& page, const zqRect& area, int32_t tolerance)
       : m_page(page), m_tolerance(tolerance), m_texts(LooseTexts(&page.cso)) {
     EvalTextElemsInsideRect(&page.cso, &area, &m_textY, &m_textX);
+    for (const bool horizontal : {true, false})
+      for (const zqBeam* beam : RefsOf(page, horizontal)) m_drawn[horizontal].Add(beam->rect);
   }
 
-  /// Where all cells have frames with one gap between them, others stand level beside each two.
-  void Merge(bool horizontal, int32_t spacing, int32_t frameGap) {
+  /// Where cells have frames of their own, others stand level beside each two.
+  void Merge(bool horizontal, int32_t spacing) {
     const std::vector<zqBeam*>& beams = RefsOf(m_page, horizontal);
     const zqLineIndex index(beams);
-    const int32_t across = std::max(spacing, m_tolerance), along = zqClampCoord(2 * int64_t{m_tolerance});
+    const int32_t near = std::max(spacing, m_tolerance), along = zqClampCoord(2 * int64_t{m_tolerance});
+    const int32_t across = std::max(near, m_page.minTextHeight);
     for (int32_t i = 0; i < std::ssize(beams) && !m_page.PingExit(); ++i) {
       zqBeam& a = *beams[i];
       if (a.disabled || a.type == zqBeamUnderText) continue;
       index.VisitLater(i, horizontal ? along : across, horizontal ? across : along, [&](int32_t j) {
         zqBeam& b = *beams[j];
-        if (b.type == zqBeamUnderText || !ArePartners(a.rect, b.rect, horizontal, spacing > 0)) return true;
-        if (GapAcross(a, b, horizontal) >= kLeastGap) {
-          const bool frames = GapAcross(a, b, horizontal) <= frameGap;
+        if (b.type == zqBeamUnderText) return true;
+        const int64_t gap = GapAcross(a, b, horizontal);
+        const bool frames = gap >= kLeastGap && AreSidesOfCells(a.rect, b.rect, horizontal);
+        if (!frames && (gap > near || !ArePartners(a.rect, b.rect, horizontal, spacing > 0))) return true;
+        if (gap >= kLeastGap) {
           if (!frames && OthersAreLevel(beams, i, j, horizontal)) return false;
           if (TextParts(a.rect, b.rect, horizontal)) return a.mergeFirst = b.mergeSecond = false;
         }
@@ -152,6 +139,37 @@ class DoubleRules {
     return longer - overlap <= std::max(2 * int64_t{m_tolerance}, shorter / 8);
   }
 
+  /// Whether they part two cells that each have a frame of their own: they end together, and either closes a
+  /// box on its far side and has another beside it.
+  bool AreSidesOfCells(const zqRect& first, const zqRect& second, bool horizontal) const {
+    const auto isNear = [](int32_t a, int32_t b) { return std::abs(a - b) <= kCorner; };
+    const auto isDrawn = [](const Drawn& beams, const zqRect& place, const auto& test) {
+      return beams.index.Any(place, [&](int32_t i) { return test(beams.rects[static_cast<size_t>(i)]); });
+    };
+    const int32_t room = m_page.minTextHeight;  // less holds no text
+    if (LengthAcross(Enclosing(first, second), horizontal) > room) return false;
+    const zqSegm along = ExtentAlong(first, horizontal), other = ExtentAlong(second, horizontal);
+    const auto isOfCell = [&](const zqRect& side, bool before) {
+      const zqSegm across = ExtentAcross(side, horizontal);
+      const auto isCorner = [&](int32_t end) {
+        return isDrawn(m_drawn[!horizontal], RectOfLine({end - kCorner, end + kCorner}, across, horizontal),
+                       [&](const zqRect& upright) {
+                         const zqSegm its = ExtentAcross(upright, horizontal);
+                         return before ? isNear(its.end, across.end) : isNear(its.start, across.start);
+                       });
+      };
+      return isCorner(along.start) && isCorner(along.end) &&
+             isDrawn(m_drawn[horizontal],
+                     RectOfLine({along.start - room, along.end + room}, across, horizontal),
+                     [&](const zqRect& beside) {
+                       return OverlapAlong(beside, side, horizontal) <= 0 &&
+                              isNear(ExtentAcross(beside, horizontal).start, across.start);
+                     });
+    };
+    return isNear(along.start, other.start) && isNear(along.end, other.end) && isOfCell(first, true) &&
+           isOfCell(second, false);
+  }
+
   /// Whether a beam that is sorted between two others lies level with one of them.
   static bool OthersAreLevel(const std::vector<zqBeam*>& beams, int32_t first, int32_t second,
                              bool horizontal) {
@@ -172,8 +190,18 @@ class DoubleRules {
     return HoldsText(m_texts, RectOfLine(segm::Common(a, b), gap, horizontal));
   }
 
+  struct Drawn {
+    void Add(const zqRect& rect) {
+      index.Add(static_cast<int32_t>(rects.size()), rect);
+      rects.push_back(rect);
+    }
+    std::vector<zqRect> rects;
+    zqRectIndex index;
+  };
+
   zqRulingPage& m_page;
   const int32_t m_tolerance;
+  Drawn m_drawn[2];  ///< vertical beams and horizontal ones, before any were merged
   const zqObjectCache m_texts;
   zqHistogram m_textY, m_textX;  // of the text among the beams
 };
@@ -205,12 +233,8 @@ void ReclassifyBckgrBeams(zqRulingPage& page, bool horizontal) {
 
 zqCellSpacing IsHTMLType(zqRulingPage& page, int32_t maxGap) {
   if (page.beams->GetCount() < 4) return {};
-  const Gaps rows = GapsBetweenBeams(page, true, maxGap);
-  const Gaps columns = GapsBetweenBeams(page, false, maxGap);
-  const int64_t down = CommonGap(rows.cells), across = CommonGap(columns.cells);
-  const bool even = down > 0 && across > 0 && std::abs(down - across) <= 1;
-  return {CellSpacing(rows.all), CellSpacing(columns.all),
-          even ? zqClampCoord(std::max(down, across) + 1) : 0};
+  return {CellSpacing(GapsBetweenBeams(page, true, maxGap)),
+          CellSpacing(GapsBetweenBeams(page, false, maxGap))};
 }
 
 void MergeDoubleBeams(zqRulingPage& page, const zqRect& area, const zqCellSpacing& spacing) {
@@ -232,7 +256,7 @@ void MergeDoubleBeams(zqRulingPage& page, const zqRect& area, const zqCellSpacin
       CalcParallelBeamsToleranceForTheArea(&page.cso, page.beams.get(), std::max(least, middling), nullptr));
   DoubleRules rules(page, area, tolerance);
   for (const bool horizontal : directions)
-    rules.Merge(horizontal, horizontal ? spacing.horizontal : spacing.vertical, spacing.frames);
+    rules.Merge(horizontal, horizontal ? spacing.horizontal : spacing.vertical);
 }
 
 void MarkIsolatedBeams(zqRulingPage& page) {

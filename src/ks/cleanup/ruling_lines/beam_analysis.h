@@ -16,7 +16,6 @@ void ReclassifyBckgrBeams(zqRulingPage& page, bool horizontal);
 struct zqCellSpacing {
   int32_t horizontal = 0;  ///< between horizontal beams
   int32_t vertical = 0;
-  int32_t frames = 0;  ///< the same where it is one gap, sideways as well as up and down
 };
 zqCellSpacing IsHTMLType(zqRulingPage& page, int32_t maxGap);
 /// Makes one double rule of close parallel beams without text between them. area holds all beams.

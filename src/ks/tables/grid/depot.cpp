@@ -63,7 +63,8 @@ bool Absorb(zqBeam& line, zqBeam& other, zqLineAxis axis, const MergeLimits& lim
   line.rect = both;
   line.mergeFirst = line.mergeFirst && other.mergeFirst;
   line.combined = true;
-  line.type = zqBeamBuilt;
+  // What is drawn as lines stays drawn, in however many pieces.
+  if (line.type == zqBeamBlockSide || other.type == zqBeamBlockSide) line.type = zqBeamBuilt;
   other.disabled = true;
   return true;
 }
