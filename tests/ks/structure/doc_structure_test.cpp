@@ -3,7 +3,6 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/find_doc_structure.h"
-#include "ks/structure/headings/front_matter.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/structure/page_data/class_maps.h"
 #include "ks/structure/page_data/doc_language.h"
@@ -339,24 +338,6 @@ TEST_F(DocStructure, WhatBelongsToTheTextAroundItIsNoHeading) {
   Analyse();
   for (size_t i = 0; i < lines.size(); ++i)
     EXPECT_EQ(lines[i]->Type() > zqTextHeading, cases[i].isHeading) << testing::PrintToString(cases[i].line);
-}
-
-TEST(FrontMatter, ADayIsADateInAnyLanguage) {
-  const struct {
-    std::wstring_view text;
-    bool isDay;
-  } cases[] = {{L"4 September 2026", true},
-               {L"June 2nd, 2003", true},
-               {L"le 1er mai 2015", true},
-               {L"17-Aug-2008 ", true},
-               {L"2023\u5E74 10\u6708 16\u65E5", true},
-               {L"12/03/2004", true},
-               {L"June 2003", false},
-               {L"Plan for 2 May 2003", false},
-               {L"Budget 2003-2004", false},
-               {L"4 May 2003 at 10:30", false},
-               {L"Article 12", false}};
-  for (const auto& [text, isDay] : cases) EXPECT_EQ(IsDay(text), isDay) << testing::PrintToString(text);
 }
 
 TEST_F(DocStructure, WhoWroteItAndWhenHeadsNothing) {

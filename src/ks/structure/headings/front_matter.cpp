@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -11,6 +10,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
 #include "ks/common/contacts.h"
+#include "ks/common/dates.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/document_title.h"
@@ -58,51 +58,6 @@ bool NamesPeople(const zqDocStructure& heading) {
 bool NamesPart(const zqDocSurvey& doc, const zqDocStructure& heading) {
   return !heading.Id().empty() || doc.series.GoesOn(*heading.m_pgData) ||
          *Trimmed(heading.m_pgData->m_unicode.Get()).LastChar() == L':';
-}
-
-/// What a date is made of.
-struct DateParts {
-  int32_t days = 0, years = 0, words = 0;
-  bool joined = false;  ///< as in "Account 12/2014", which names a month
-};
-
-/// Nothing where anything else is said.
-std::optional<DateParts> DatePartsOf(std::wstring_view text) {
-  constexpr std::wstring_view kBetween = L" \u00A0\u3000,./-()";
-  constexpr size_t kLongestEnding = 2;  // "4th", "le 1er", "2 de mayo", "10\u6708"
-  DateParts date;
-  for (size_t at = 0; at < text.size();) {
-    const auto isPart = [digit = IsWideDigit(text[at])](wchar_t c) {
-      return digit ? IsWideDigit(c) : IsLetter(c);
-    };
-    const auto end = static_cast<size_t>(
-        std::find_if_not(text.begin() + static_cast<ptrdiff_t>(at), text.end(), isPart) - text.begin());
-    if (end == at) {
-      if (!IsOneOf(text[at++], kBetween)) return std::nullopt;
-      continue;
-    }
-    if (IsWideDigit(text[at])) {
-      int32_t value = 0;
-      for (size_t i = at; i < end && i < at + 5; ++i) value = 10 * value + (text[i] & 0xF);
-      if (value > 1900 && value < 2100)
-        ++date.years;
-      else if (value >= 1 && value <= 31)
-        ++date.days;
-      else
-        return std::nullopt;
-      date.joined |= end + 1 < text.size() && IsOneOf(text[end], L"/.-") && IsWideDigit(text[end + 1]);
-    } else {
-      date.words += end - at > kLongestEnding;
-    }
-    at = end;
-  }
-  return date;
-}
-
-/// "June 2020" or "Summer 2020".
-bool IsMonth(std::wstring_view text) {
-  const std::optional<DateParts> date = DatePartsOf(text);
-  return date && date->years == 1 && date->days == 0 && date->words == 1;
 }
 
 /// The first entry of a diary is a date as those below it are.
@@ -176,49 +131,15 @@ class FrontMatter {
 
   /// The headings that only say something of the title.
   std::vector<zqDocStructure*> FindFalse() const {
-    constexpr float kAsTitle = 0.9f;  // of its size
-    float largest = 0, size = 0;
-    for (const zqDocStructure* c : m_headings) {
-      if (!IsDate(m_doc, *c)) largest = std::max(largest, c->Font().vSize);
-    }
-    // Only in a letter is who sends it no title, though it may be set largest.
-    const auto tellsWhoOrWhen = [&, isLetter = GreetsSomebody()](const zqDocStructure& c) {
-      return (IsOverAddress(c) && (isLetter || c.Font().vSize < largest)) || IsDate(m_doc, c) ||
-             TellsIssue(c);
-    };
-    std::vector<const zqDocStructure*> titles;
-    std::ranges::copy_if(m_headings, std::back_inserter(titles),
-                         [&](const zqDocStructure* c) { return !tellsWhoOrWhen(*c); });
-    for (const zqDocStructure* c : titles) size = std::max(size, c->Font().vSize);
-    std::erase_if(titles, [size](const zqDocStructure* c) { return c->Font().vSize <= kAsTitle * size; });
-    // A cover has one, though who published it may be named in letters as large. That may go on below a name
-    // in capitals.
-    const auto isOutshone = [&](const zqDocStructure* c) {
-      return std::ranges::any_of(titles, [&](const zqDocStructure* other) {
-        const int32_t gap = c->m_pgData->AsRead().top - other->m_pgData->AsRead().bottom;
-        const bool goesOn = m_doc.index.NextPGData(other->m_slot) == c->m_pgData &&
-                            gap < LineHeight(*c->m_pgData) &&
-                            zqTitleLooks::AreAlike(*other->m_pgData, *c->m_pgData);
-        return !goesOn && !StandsInBrackets(View(other->m_pgData->m_unicode.Get())) &&
-               IsMoreProminent(*other->m_pgData, *c->m_pgData);
-      });
-    };
     std::vector<zqDocStructure*> none;
+    const std::vector<const zqDocStructure*> titles = FindTitles();
+    if (titles.empty()) return none;
     const zqDocStructure* below = nullptr;  // what heads the text, or another heading
-    for (size_t i = size > 0 ? m_headings.size() : 0; i-- > 0;) {
+    for (size_t i = m_headings.size(); i-- > 0;) {
       zqDocStructure* const c = m_headings[i];
       const bool isTitle =
-          (std::ranges::find(titles, c) != titles.end() && (m_text != 0 || !isOutshone(c))) ||
-          (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c));
-      // "1 Harbour College" says where the authors are.
-      const bool isPart =
-          NamesPart(m_doc, *c) && (below == nullptr || c->Font().vSize >= below->Font().vSize ||
-                                   m_doc.looks.MayHeadText(*c->m_pgData, 1));
-      const bool headsPart = below != nullptr && c->Font().vSize > below->Font().vSize && !IsPlain(*c) &&
-                             m_doc.index.NextPGData(c->m_slot) == below->m_pgData && !NamesPeople(*c);
-      const bool isFalse =
-          (tellsWhoOrWhen(*c) && !BeginsDiary(*c)) || !(isTitle || isPart || headsPart || HeadsText(*c));
-      if (isFalse)
+          std::ranges::find(titles, c) != titles.end() || (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c));
+      if ((TellsWhoOrWhen(*c) && !BeginsDiary(*c)) || !(isTitle || IsTitleOfPart(*c, below) || HeadsText(*c)))
         none.push_back(c);
       else
         below = c;
@@ -227,6 +148,54 @@ class FrontMatter {
   }
 
  private:
+  /// What the document may be called: the largest headings that tell neither who nor when.
+  std::vector<const zqDocStructure*> FindTitles() const {
+    constexpr float kAsLarge = 0.9f;
+    const auto sizeOf = [](const zqDocStructure* c) { return c->Font().vSize; };
+    std::vector<const zqDocStructure*> titles;
+    std::ranges::copy_if(m_headings, std::back_inserter(titles),
+                         [&](const zqDocStructure* c) { return !TellsWhoOrWhen(*c); });
+    if (titles.empty()) return titles;
+    const float size = sizeOf(*std::ranges::max_element(titles, {}, sizeOf));
+    std::erase_if(titles, [&](const zqDocStructure* c) { return sizeOf(c) <= kAsLarge * size; });
+    // A cover has one, though who published it may be named in letters as large.
+    if (m_text == 0) {
+      std::erase_if(titles, [&, all = titles](const zqDocStructure* c) {
+        return std::ranges::any_of(all, [&](const zqDocStructure* other) { return Outshines(*other, *c); });
+      });
+    }
+    return titles;
+  }
+
+  /// Not where a title goes on below a name in capitals.
+  bool Outshines(const zqDocStructure& title, const zqDocStructure& other) const {
+    const zqPGData &own = *title.m_pgData, &line = *other.m_pgData;
+    const bool goesOn = m_doc.index.NextPGData(title.m_slot) == &line &&
+                        line.AsRead().top - own.AsRead().bottom < LineHeight(line) &&
+                        zqTitleLooks::AreAlike(own, line);
+    return !goesOn && !StandsInBrackets(View(own.m_unicode.Get())) && IsMoreProminent(own, line);
+  }
+
+  /// Only in a letter is who sends it no title, though it may be set largest.
+  bool TellsWhoOrWhen(const zqDocStructure& heading) const {
+    const auto isLarger = [&](const zqDocStructure* other) {
+      return !IsDate(m_doc, *other) && other->Font().vSize > heading.Font().vSize;
+    };
+    return IsDate(m_doc, heading) || TellsIssue(heading) ||
+           (IsOverAddress(heading) && (GreetsSomebody() || std::ranges::any_of(m_headings, isLarger)));
+  }
+
+  /// Whether a number tells so, or it stands right above a smaller heading. "1 Harbour College" says where
+  /// the authors are.
+  bool IsTitleOfPart(const zqDocStructure& heading, const zqDocStructure* below) const {
+    const float size = heading.Font().vSize;
+    if (NamesPart(m_doc, heading) &&
+        (below == nullptr || size >= below->Font().vSize || m_doc.looks.MayHeadText(*heading.m_pgData, 1)))
+      return true;
+    return below != nullptr && size > below->Font().vSize && !IsPlain(heading) &&
+           m_doc.index.NextPGData(heading.m_slot) == below->m_pgData && !NamesPeople(heading);
+  }
+
   /// Of a magazine or a course that is named beside it, in another type.
   bool TellsIssue(const zqDocStructure& heading) const {
     constexpr float kHardlySmaller = 0.8f;
@@ -351,12 +320,6 @@ class FrontMatter {
 };
 
 }  // namespace
-
-bool IsDay(std::wstring_view text) {
-  const std::optional<DateParts> date = DatePartsOf(text);
-  return date && date->years == 1 && date->days + date->words == 2 && date->days > 0 &&
-         !(date->joined && date->words > 0);
-}
 
 void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   for (zqDocStructure* heading : FrontMatter(doc, candidates).FindFalse()) candidates.list.Delete(heading);

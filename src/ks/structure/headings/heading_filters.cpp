@@ -11,11 +11,11 @@
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
+#include "ks/common/dates.h"
 #include "ks/common/geometry.h"
 #include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
-#include "ks/structure/headings/front_matter.h"
 #include "ks/structure/outline_entries.h"
 #include "ks/structure/page_data/cut_sentences.h"
 #include "run/keeper_names.h"

@@ -1,0 +1,10 @@
+#pragma once
+#include <string_view>
+
+// When something is. A date may be set as large as a title, but names nothing. Months are known by their
+// place alone, in any language.
+
+/// "4 September 2026", "June 2, 2003" or "2026-09-04": a day, and nothing else.
+bool IsDay(std::wstring_view text);
+/// "June 2020" or "Summer 2020".
+bool IsMonth(std::wstring_view text);

@@ -1,0 +1,24 @@
+#include "ks/common/dates.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+TEST(Dates, ADayIsOneInAnyLanguage) {
+  const struct {
+    std::wstring_view text;
+    bool isDay;
+  } cases[] = {{L"4 September 2026", true},
+               {L"June 2nd, 2003", true},
+               {L"le 1er mai 2015", true},
+               {L"17-Aug-2008 ", true},
+               {L"2023\u5E74 10\u6708 16\u65E5", true},
+               {L"12/03/2004", true},
+               {L"June 2003", false},
+               {L"Plan for 2 May 2003", false},
+               {L"Budget 2003-2004", false},
+               {L"4 May 2003 at 10:30", false},
+               {L"Article 12", false},
+               {L"Account 12/2014", false}};
+  for (const auto& [text, isDay] : cases) EXPECT_EQ(IsDay(text), isDay) << testing::PrintToString(text);
+}
