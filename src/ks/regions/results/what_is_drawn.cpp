@@ -116,7 +116,8 @@ struct Paragraph {
   std::vector<zqTxtLn*> lines;
   zqRect rect;
   ptrdiff_t words = 0;
-  bool isTitle = false, hasSentence = false, isBeside = false, isLabel = false, isContact = false;
+  bool isTitle = false, hasSentence = false, isBeside = false, isLabel = false, isContact = false,
+       isCaption = false;
   bool isName = false;  ///< of a bar, or the step of a flow chart, which may be as long as a sentence
 };
 
@@ -462,6 +463,61 @@ bool FindTitles(const zqRegionPage& page, const Parts& parts, bool diagram, int3
   return found;
 }
 
+/// Finds out what each text of a figure is by itself.
+void TellTextsApart(const Parts& parts, const zqGraphicElem& figure, bool diagram,
+                    std::vector<Paragraph>& texts) {
+  // A map names places as well, and has numbers like those of telephones, but no address of mail.
+  const bool isReached =
+      std::ranges::any_of(texts, [](const Paragraph& p) { return HasNetAddress(p.Text()); });
+  for (Paragraph& p : texts) {
+    p.isName = parts.IsStep(p.rect);
+    p.isLabel = p.isName || std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
+    p.isName |= p.isLabel && figure.hasNamedBars;
+    p.hasSentence = !p.isLabel && p.HasSentence(diagram ? 6 : 4);
+    p.isBeside = parts.IsBesidePictures(p.rect);
+    p.isContact = isReached && (TellsContact(p.Text()) || HoldsAddress(p.Text()));
+    p.isCaption = BeginsCaption(*p.lines.front()->cso);
+  }
+}
+
+/// Which texts the sentences in a figure and near it explain. A caption does not tell what other words are.
+enum class Explained { kNone, kSentences, kAll };
+Explained WhatIsExplained(const std::vector<Paragraph>& texts, const std::vector<Paragraph>& near) {
+  constexpr ptrdiff_t kMostTexts = 4;  // to each sentence
+  ptrdiff_t words = 0, inSentences = 0, sentences = std::ssize(near);
+  for (const Paragraph& p : near) inSentences += p.words;
+  for (const Paragraph& p : texts) {
+    if (p.isCaption) continue;
+    const bool tells = p.hasSentence || p.IsNoLabel();
+    (tells ? inSentences : words) += p.words;
+    sentences += tells;
+  }
+  if (inSentences <= words) return Explained::kNone;
+  return std::ssize(texts) <= kMostTexts * sentences ? Explained::kAll : Explained::kSentences;
+}
+
+/// Whether the texts beside pictures are their captions: one describes them, or each picture may have its
+/// name.
+bool AreCaptions(const Parts& parts, const std::vector<Paragraph>& texts) {
+  const auto describes = [](const Paragraph& p) { return p.isBeside && p.hasSentence; };
+  const auto isNumber = [](const Paragraph& p) {
+    return p.isBeside && std::ranges::none_of(p.lines, HasWord);
+  };
+  return std::ranges::any_of(texts, describes) ||
+         (std::ranges::count_if(texts, &Paragraph::isBeside) <= std::ssize(parts.pictures) &&
+          std::ranges::none_of(texts, isNumber));
+}
+
+/// Whether texts stand on the pictures that they tell of, so that they are in rows only because these are.
+bool LieOnPictures(const Parts& parts, const std::vector<zqTxtLn*>& lines,
+                   const std::vector<Paragraph>& texts) {
+  return 2 * std::ranges::count_if(texts, &Paragraph::isBeside) < std::ssize(texts) &&
+         std::ranges::none_of(parts.pictures, [&](const zqRect& picture) {
+           const auto isOn = [&](const zqTxtLn* line) { return StandsOn(line->cso->m_visRect, picture); };
+           return 2 * std::ranges::count_if(lines, isOn) > std::ssize(lines);
+         });
+}
+
 }  // namespace
 
 const zqTxtLn* NumberedText(const zqRegionPage& page, const zqTxtLn& number) {
@@ -479,59 +535,30 @@ const zqTxtLn* NumberedText(const zqRegionPage& page, const zqTxtLn& number) {
 }
 
 zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
-  constexpr ptrdiff_t kMostLabels = 3;  // for each sentence that they go with
   const std::vector<zqTxtLn*> lines = LinesOf(page, figure);
   if (lines.empty()) return zqDrawn::kDrawing;
   const Parts parts(page, figure, lines);
   const bool diagram = figure.hasNamedBars || parts.IsDiagram();
-  std::vector<Paragraph> paragraphs = ParagraphsOf(lines);
-  // A map names places as well, and has numbers like those of telephones, but no address of mail.
-  const bool isReached =
-      std::ranges::any_of(paragraphs, [](const Paragraph& p) { return HasNetAddress(p.Text()); });
-  const bool title = FindTitles(page, parts, diagram, UsualSize(page, lines), paragraphs);
-  ptrdiff_t words = 0, inSentences = 0, sentences = 0, beside = 0;
-  bool named = true, described = false;  // pictures, by what stands beside them
-  for (Paragraph& p : paragraphs) {
-    p.isName = parts.IsStep(p.rect);
-    p.isLabel = p.isName || std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
-    p.isName |= p.isLabel && figure.hasNamedBars;
-    p.hasSentence = !p.isLabel && p.HasSentence(diagram ? 6 : 4);
-    p.isBeside = parts.IsBesidePictures(p.rect);
-    p.isContact = isReached && (TellsContact(p.Text()) || HoldsAddress(p.Text()));
-    const bool isCaption = BeginsCaption(*p.lines.front()->cso);  // which does not tell what other words are
-    const bool isTold = !isCaption && (p.hasSentence || p.IsNoLabel());
-    words += isCaption ? 0 : p.words;
-    inSentences += isTold ? p.words : 0;
-    sentences += isTold;
-    beside += p.isBeside;
-    named &= !p.isBeside || std::ranges::any_of(p.lines, HasWord);
-    described |= p.isBeside && p.hasSentence;
-  }
-  // It tells what the other words are.
-  for (const Paragraph& p : ParagraphsOf(parts.RunningText()))
-    words += p.words, inSentences += p.words, ++sentences;
-  const bool explained = 2 * inSentences > words;
-  const bool captions = !diagram && (described || (named && beside <= std::ssize(parts.pictures)));
-  // What stands in rows, as the pictures do on which it lies, tells of each of them.
-  const auto hasMostText = [&](const zqRect& picture) {
-    const auto isOn = [&](const zqTxtLn* line) { return StandsOn(line->cso->m_visRect, picture); };
-    return 2 * std::ranges::count_if(lines, isOn) > std::ssize(lines);
-  };
-  const bool labelled =
-      2 * beside < std::ssize(paragraphs) && std::ranges::none_of(parts.pictures, hasMostText);
-  const bool table = !diagram && !labelled && HoldsTable(page, figure.rect);
+  std::vector<Paragraph> texts = ParagraphsOf(lines);
+  const bool title = FindTitles(page, parts, diagram, UsualSize(page, lines), texts);
+  TellTextsApart(parts, figure, diagram, texts);
+
+  // What is no diagram may be a ground, which all text leaves.
+  const bool table = !diagram && !LieOnPictures(parts, lines, texts) && HoldsTable(page, figure.rect);
   const auto isText = [&](const zqTxtLn* line) { return SaysSomething(line) || NumberedText(page, *line); };
-  const bool onGround =
+  const bool ground =
       !diagram && (title || table || (parts.AreGround() && std::ranges::any_of(lines, isText)));
-  const bool all = onGround || (explained && std::ssize(paragraphs) - sentences <= kMostLabels * sentences);
+
+  // Else each leaves by itself, or with the sentence that explains it.
+  const Explained explained = WhatIsExplained(texts, ParagraphsOf(parts.RunningText()));
+  const bool captions = !diagram && AreCaptions(parts, texts);
   const auto isKeyFigure = [&](const zqTxtLn* line) { return parts.IsKeyFigure(line); };
   bool leaves = false, stays = false;
-  for (const Paragraph& p : paragraphs) {
-    const zqTxtLn& first = *p.lines.front();
-    const bool isLeaving = all || p.isTitle || first.IsRunningText() ||
-                           ((explained || figure.connected) && p.hasSentence) || p.IsNoLabel() ||
-                           (captions && p.isBeside) || parts.IsOnPanelOfText(p.rect) ||
-                           std::ranges::all_of(p.lines, isKeyFigure) || BeginsCaption(*first.cso);
+  for (const Paragraph& p : texts) {
+    const bool isLeaving = ground || explained == Explained::kAll || p.isTitle || p.isCaption ||
+                           p.lines.front()->IsRunningText() || p.IsNoLabel() || (captions && p.isBeside) ||
+                           (p.hasSentence && (explained != Explained::kNone || figure.connected)) ||
+                           parts.IsOnPanelOfText(p.rect) || std::ranges::all_of(p.lines, isKeyFigure);
     (isLeaving ? leaves : stays) = true;
     for (zqTxtLn* line : p.lines) line->isTextInFigure = isLeaving;
   }
