@@ -74,14 +74,18 @@ void NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
   }
 }
 
-/// Tables side by side stand for themselves, though one text may hold the titles of them all.
+/// Tables side by side in one text stand for themselves: that has the titles of them all.
 void FindRegionAroundTable(const zqRegionPage& page, zqRegCandidate& table) {
-  const zqSegm height = table.complex.BoundRect().YProj();
-  for (const zqRegCandidate& other : zqEnabledCandidates(page.tableList.get()))
-    if (&other != &table && segm::Overlap(other.complex.BoundRect().YProj(), height)) return;
   constexpr int32_t kInside = 80;  // percent
+  const zqRect place = table.complex.BoundRect();
   for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
-    if (!region.complex.Contains(table.complex.BoundRect(), kInside)) continue;
+    if (!region.complex.Contains(place, kInside)) continue;
+    for (const zqRegCandidate& other : zqEnabledCandidates(page.tableList.get())) {
+      const zqRect beside = other.complex.BoundRect();
+      if (&other != &table && segm::Overlap(beside.YProj(), place.YProj()) &&
+          region.complex.Contains(beside, kInside))
+        return;
+    }
     table.hierParentType = zqTypeRegion;
     table.hierParentReg = &region;
     return;
