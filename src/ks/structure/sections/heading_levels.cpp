@@ -146,7 +146,8 @@ void FindPartsWithoutNumber(std::vector<RankedHeading>& headings) {
       if (alike[i]->parts == 0) continue;
       const bool countsOn = last != kNone && alike[last]->series == alike[i]->series &&
                             alike[last]->count + 1 == alike[i]->count;
-      while (countsOn && ++last < i) between.emplace_back(alike[last], alike[i]->parts + 1);
+      for (size_t part = last + 1; countsOn && part < i; ++part)
+        between.emplace_back(alike[part], alike[i]->parts + 1);
       last = i;
     }
     if (between.size() < kSome) continue;
