@@ -366,6 +366,15 @@ def counted_titles(names):
     return f"BT 14 TL 72 740 Td {' '.join(f'/B 12 Tf ({name}) {chr(39)} {text}' for name in names)} ET"
 
 
+def entries():
+    """Some entries of a programme, and some definitions, stand alone on their lines, in bold."""
+    said = "tells who comes to the harbour with a paper, and how) ' (long each of the boats may stay."
+    talks = ["9h30 Opening", f"10h Anna Lee {said}", f"10h45 Ben Miller {said}", f"11h30 Carla Hall {said}", "12h15 Closing"]
+    words = ["Definition 1.1 (Boats)", f"Definition 1.2 (Nets) This {said}", f"Definition 1.3 (Ropes) This {said}", f"Definition 1.4 (Lamps) This {said}"]
+    lines = " ".join(f"0 -8 Td /{'F' if said in line else 'B'} 11 Tf ({line}) '" for line in talks + words)
+    return f"BT /B 18 Tf 14 TL 72 740 Td (Programme) ' {lines} ET"
+
+
 def sessions():
     """What is said of each session stands above its talks, which are blue, in a grey that is read as black."""
     page = "BT /B 18 Tf 72 740 Td (Programme) Tj ET\n"
@@ -820,6 +829,8 @@ def main():
         (place / "records.pdf").write_text(pdf([records(), *chapters(2)]))
         recorded = [text.strip() for _, tag, text in elements(host, place / "records.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "sessions.pdf").write_text(pdf([sessions(), *chapters(2)]))
+        (place / "entries.pdf").write_text(pdf([entries(), *chapters(2)]))
+        entered = [text.strip() for _, tag, text in elements(host, place / "entries.pdf", place) if re.fullmatch(r"H\d", tag)]
         chaired = [text.strip() for _, tag, text in elements(host, place / "sessions.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "lines.pdf").write_text(pdf([cover_in_two_lines(), *chapters(2)]))
         in_two = [" ".join(text.split()) for _, tag, text in elements(host, place / "lines.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -992,6 +1003,7 @@ def main():
             parted, [["H1 Harbour Act", "H2 CHAPTER I BOATS", "H3 1. Papers", "H3 2. Crews", "H2 CHAPTER II NETS", "H3 3. Ropes", "H2 CHAPTER III LAMPS", "H3 4. Oil"],
                      ["H1 Harbour Act", "H2 1. Papers", "H2 2. Crews", "H2 3. Ropes", "H2 Rules", "H3 1. Dogs", "H3 2. Fires"],
                      ["H1 Boats", "H2 1. Hulls", "H2 2. Sails", "H1 Harbour", "H2 1. Quay", "H2 2. Crane"]]),
+        "bold entries among others": (entered, ["Programme", "1 Water", "2 Roads"]),
         "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
         "a title on two lines, of which the first is a name": (in_two, ["HARBOUR: A framework for quiet boats", "1 Water", "2 Roads"]),
         "a title, and its author and month above a text": (covered, ["Harbour Tales", "1 Water", "2 Roads"]),

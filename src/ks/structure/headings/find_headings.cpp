@@ -78,6 +78,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   FilterOutFalseItems(doc, candidates);
   if (title != 0) AddTitle(doc, title, candidates);
   for (const uint32_t slot : FindSisters(doc, candidates)) AddCandidate(doc, slot, candidates);
+  DropFromTexts(doc, candidates);
   const std::set<const zqPGData*> slideTitles = AddSlideTitles(doc, candidates);
   DropFrontMatter(doc, candidates);
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 #include "ks/structure/outline_entries.h"
@@ -78,7 +79,61 @@ class Sisters {
   std::map<Series, std::set<std::string>> m_counts;
 };
 
+/// "definition" of "Definition 1.4 (Sets)", and "h" of "9h30 Opening". Empty where a phrase goes on.
+std::wstring WordWithNumber(std::wstring_view text) {
+  constexpr std::wstring_view kBlanks = L" \u00A0";
+  const size_t digit = std::min(text.find_first_of(L"0123456789"), text.size());
+  const size_t end = text.find_first_of(kBlanks, digit), rest = text.find_first_not_of(kBlanks, end);
+  if (rest == text.npos || (IsLetter(text[0]) && IsSmallLetter(text[rest])) ||
+      std::ranges::count_if(text.substr(0, digit), IsWideBlank) > 1)
+    return {};
+  std::wstring word(text.substr(0, end));
+  std::erase_if(word, [](wchar_t c) { return !IsLetter(c) && c != L':'; });
+  std::ranges::transform(word, word.begin(), SmallLetterOf);
+  return word;
+}
+
+/// What lines have in common that begin with one word and a number, count on in one type, or say the same.
+class Groups {
+ public:
+  using Group = std::pair<std::wstring, zqFontKey>;
+  /// Of the next line of the document.
+  Group GroupOf(const zqPGData& line) {
+    const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
+    if (const std::wstring word = WordWithNumber(View(text)); !word.empty()) return {word, 0};
+    const zqFontKey font = FontKey(line.m_font);
+    const zqSeriesLabel label = CountingLabelOf(line);
+    if (label.count.empty() || label.FormOf() == zqSeriesLabel::kWithWord)
+      return {std::wstring(View(text)), font};
+    auto& [last, first] = m_series[{label.stem, font}];
+    if (!IsNextLabel(last, label.count + '.')) first = std::to_wstring(++m_numSeries);
+    last = label.count + '.';
+    return {first, font};
+  }
+
+ private:
+  std::map<Group, std::pair<std::string, std::wstring>> m_series;  ///< the last label, and its group
+  int32_t m_numSeries = 0;
+};
+
 }  // namespace
+
+void DropFromTexts(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
+  std::map<uint32_t, zqDocStructure*> lines;
+  for (const uint32_t slot : candidates.others) lines[slot] = nullptr;
+  for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c))
+    lines[c->m_slot] = c;
+  Groups groups;
+  std::map<Groups::Group, std::vector<zqDocStructure*>> members;
+  for (const auto& [slot, heading] : lines)
+    members[groups.GroupOf(*doc.index.CurrPGData(slot))].push_back(heading);
+  for (const auto& [group, headings] : members) {
+    const auto texts = std::ranges::count(headings, nullptr);
+    if (2 * texts <= std::ssize(headings)) continue;
+    for (zqDocStructure* heading : headings)
+      if (heading != nullptr) candidates.list.Delete(heading);
+  }
+}
 
 std::vector<uint32_t> FindSisters(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
   Sisters sisters(doc, candidates);
