@@ -6,6 +6,8 @@
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/heads/cell_values.h"
@@ -18,9 +20,10 @@ constexpr int32_t kSameRule = 8;  // units
 using Grid = std::unique_ptr<zqTblPrototype>;
 
 /// Whether the rules between the columns of the lower grid go on those of the upper one. The names of its
-/// rows may stand left of these, and the tint of the heads may run on behind the last column.
+/// rows may stand left of these, and the tint of the heads may run on behind the last column. Where each has
+/// a frame, only those of a sheet with many columns belong together.
 bool HaveSameRules(const zqTblPrototype& upper, const zqTblPrototype& lower) {
-  constexpr std::ptrdiff_t kOneColumn = 2;  // rules
+  constexpr std::ptrdiff_t kOneColumn = 2, kFewOfSheet = 4;  // rules
   const auto isOf = [](const OneDSet& rules) {
     return [&rules](const zqSegm& rule) {
       return std::ranges::any_of(rules,
@@ -29,7 +32,9 @@ bool HaveSameRules(const zqTblPrototype& upper, const zqTblPrototype& lower) {
   };
   const zqSegm width(lower.outerRect.left - kSameRule, lower.outerRect.right + kSameRule);
   const auto isBeyond = [&](const zqSegm& rule) { return rule.start > width.end; };
-  return lower.vertLines.Count() > kOneColumn && upper.outerRect.left >= width.start &&
+  const bool isOpen = lower.depot.Lines(zqVertLines).front().type == zqBeamVirtual;
+  return lower.vertLines.Count() > (isOpen ? kOneColumn : kFewOfSheet) &&
+         upper.outerRect.left >= width.start &&
          std::ranges::all_of(
              upper.vertLines,
              [&](const zqSegm& rule) { return isBeyond(rule) || isOf(lower.vertLines)(rule); }) &&
@@ -53,8 +58,9 @@ class Sheet {
     const auto isBeside = [](zqCSO* name, zqCSO* next) {
       return segm::Overlap(VisibleRectOf(*name).YProj(), VisibleRectOf(*next).YProj());
     };
+    const auto isSentence = [](zqCSO* name) { return IsWholeSentence(View(WideTextOf(*name))); };
     return !names.empty() && std::ranges::adjacent_find(names, isBeside) == names.end() &&
-           GoesOn(upper, lower);
+           std::ranges::none_of(names, isSentence) && GoesOn(upper, lower);
   }
 
   /// The rows of both, and one for each name.
