@@ -222,9 +222,10 @@ zqCSOType zqPDFData::GetPathType(HostElem path, bool inObject) {
     const zqCSOType shape = zqGraphic::CheckPathType(
         words, (paint & kAnyFill) != 0, (paint & kHostEvenOddFill) != 0, pen.width, pen.buttCap, nullptr);
     // Some programs mitre the borders of a cell with a clip each, which takes but the corners off a rule, or
-    // leave gaps in a line where the letters above reach through it.
+    // leave gaps in a line where the letters above reach through it, or in a frame for its title.
     const bool rule = (shape & (zqTypeHorizontalLine | zqTypeVerticalLine)) != 0;
-    if (GetClip(nullptr, path) || (rule && ReachesThroughClip(path))) type = shape;
+    const bool frame = shape == zqTypeRect && (paint & kAnyFill) == 0;
+    if (GetClip(nullptr, path) || ((rule || frame) && ReachesThroughClip(path, frame))) type = shape;
   }
   const bool simple = (type & (zqTypeHorizontalLine | zqTypeVerticalLine | zqTypeRect)) != 0;
   return inObject && !simple ? zqTypeOther : type;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <exception>
 
 #include "foundation/outline.h"
@@ -18,6 +19,54 @@ size_t WordsAt(const std::vector<int32_t>& words, size_t i) {
 }
 
 constexpr HostFixed kNudge = 256;  ///< 1/256 of a point.
+
+/// Whether a point lies on the quarter of an ellipse whose tangents meet in a corner.
+bool IsOnArc(const zqPoint& at, const zqPoint& corner, const zqPoint& centre) {
+  constexpr double kOff = 0.05;  // of the half axes
+  const double down = (double(at.y) - centre.y) / (double(corner.y) - centre.y),
+               aside = (double(at.x) - centre.x) / (double(corner.x) - centre.x);
+  return down >= 0 && aside >= 0 && std::abs(std::hypot(down, aside) - 1) < kOff;
+}
+
+/// Makes one curve of each corner of a round box. Browsers draw it in up to sixteen pieces, and a path of so
+/// many is too long to be followed.
+void JoinCorners(std::vector<int32_t>& words) {
+  constexpr size_t kCurve = 7, kMostPieces = 16, kMoveAndClose = 4, kSide = 3;
+  constexpr size_t kBox = 4 * (kSide + kCurve) + kMoveAndClose;
+  constexpr double kControl = 0.5523;  // how far towards the corner the control points stand
+  if (words.size() <= kBox || words.size() > kBox + 4 * (kMostPieces - 1) * kCurve) return;
+  const auto pointBefore = [&](size_t i) { return zqPoint(words[i - 2], words[i - 1]); };
+  const auto isCurve = [&](size_t i) { return WordsAt(words, i) == kCurve && words[i] == kHostCurveTo; };
+  const auto gap = [](int32_t a, int32_t b) { return std::abs(int64_t{a} - b); };
+  std::vector<int32_t> joined;
+  zqPoint pen;
+  for (size_t i = 0, n; (n = WordsAt(words, i)) != 0; i += n) {
+    const zqPoint out = isCurve(i) ? pointBefore(i + 3) : pen;
+    const bool level = gap(out.y, pen.y) < gap(out.x, pen.x);
+    zqPoint corner;
+    for (size_t end = i + n; isCurve(i) && isCurve(end);) {
+      end += kCurve;
+      const zqPoint to = pointBefore(end), in = pointBefore(end - 2), ahead(pen.y, to.x), below(to.y, pen.x);
+      bool isArc = (level ? gap(in.x, to.x) : gap(in.y, to.y)) <= 1;
+      for (size_t joint = i + kCurve; isArc && joint < end; joint += kCurve)
+        isArc = IsOnArc(pointBefore(joint), level ? ahead : below, level ? below : ahead);
+      if (isArc) n = end - i, corner = level ? ahead : below;
+    }
+    if (n > kCurve) {
+      const zqPoint to = pointBefore(i + n);
+      const auto towards = [](int32_t from, int32_t to) {
+        return from + static_cast<int32_t>(std::lround(kControl * (double(to) - from)));
+      };
+      joined.insert(joined.end(), {kHostCurveTo, towards(pen.y, corner.y), towards(pen.x, corner.x),
+                                   towards(to.y, corner.y), towards(to.x, corner.x), to.y, to.x});
+    } else {
+      joined.insert(joined.end(), &words[i], &words[i] + n);
+    }
+    if (joined.size() > kBox) return;
+    if (n > 1) pen = pointBefore(i + n);
+  }
+  words = std::move(joined);
+}
 
 HostBool Collect(HostElem element, void* data) {
   static_cast<std::vector<HostElem>*>(data)->push_back(element);
@@ -92,6 +141,7 @@ void zqPDFData::TransformData(HostElem path, std::vector<int32_t>& words, bool& 
     ConvertData(points, count, at, curve ? &current : nullptr);
     current = {at[-2], at[-1]};
   }
+  JoinCorners(words);
 }
 
 void zqPDFData::ConvertData(const HostPoint* points, int32_t count, int32_t*& out,
@@ -210,8 +260,9 @@ bool zqPDFData::GetClip(zqCSO* object, HostElem element) {
   return known == nullptr || known->outline.Area() == known->rect.Area();
 }
 
-bool zqPDFData::ReachesThroughClip(HostElem element) {
+bool zqPDFData::ReachesThroughClip(HostElem element, bool frame) {
   constexpr int32_t kMost = 90;  // percent
+  constexpr uint64_t kMostOfFrame = 75;
   const HostClip clip = m_window != nullptr ? HostElemGetClip(element) : nullptr;
   const uint32_t id = clip != nullptr ? m_window->CheckClipCache(clip) : 0;
   if (id == 0) return true;
@@ -219,6 +270,7 @@ bool zqPDFData::ReachesThroughClip(HostElem element) {
   zqOutline left = m_window->CheckClipCache(id)->outline;
   left &= box;
   if (left.IsEmpty()) return false;
+  if (frame) return 100 * left.Area() >= kMostOfFrame * box.Area();
   // Of a border that is drawn along the edge of its cell, half the thickness may be cut off.
   const zqRect seen = left.GetRect();
   return box.Width() > box.Height() ? 100 * int64_t{seen.Width()} >= int64_t{kMost} * box.Width()

@@ -137,8 +137,9 @@ class zqPDFData : public virtual zqPDFBase {
   /// Stores the clip that the element is drawn under in the object, if given; answers whether it is a
   /// rectangle.
   bool GetClip(zqCSO* object, HostElem element);
-  /// Whether the clip, which GetClip has looked at, leaves the element from end to end, be it in pieces.
-  bool ReachesThroughClip(HostElem element);
+  /// Whether the clip, which GetClip has looked at, leaves a rule from end to end, be it in pieces, or most
+  /// of the room in a frame.
+  bool ReachesThroughClip(HostElem element, bool frame);
   /// Follows a clip that the page window does not know yet; 0 when that fails.
   uint32_t AddClip(HostClip clip);
   /// Cuts a clip's outline by its next path; the first one begins it.

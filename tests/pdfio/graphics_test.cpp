@@ -1,3 +1,6 @@
+#include <cmath>
+#include <numbers>
+
 #include "tests/pdfio/import_page.h"
 
 namespace {
@@ -52,6 +55,9 @@ TEST(Graphics, PathsBecomeTheSimplestObjectThatShowsThem) {
       {"0 300 612 100 re W n 72 72 144 36 re f", "GraphicRect unseen"},
       {"72 72 m 216 72 l 150 300 l W n 72 72 144 36 re f", "Graphic 5700 6000 600 1800"},
       {"0 0 100 100 re 50 50 100 100 re W n 72 72 144 36 re f", "Graphic 5700 6000 600 1250"},
+      // The title of a frame interrupts it.
+      {"0 0 612 792 re 80 100 40 16 re W* n 72 72 144 36 re S", "GraphicRect 5696 6004 596 1804"},
+      {"72 72 m 216 72 l 150 108 l W n 72 72 144 36 re S", "Graphic 5700 6001 600 1801"},
   };
   for (const auto& c : cases) EXPECT_EQ(shown(c.content), c.expected) << c.content;
 }
@@ -151,6 +157,36 @@ TEST(Graphics, ALineWithGapsIsALine) {
   const std::string line = "W* n 72 100 144 0.75 re f";
   EXPECT_EQ(shown(all + gaps + line), "HorzLine 5760 5768 600 1801");
   EXPECT_EQ(shown(all + end + line), "Graphic 5760 5768 600 1500");
+}
+
+TEST(Graphics, ARoundCornerIsOneCurve) {
+  const auto arc = [](int pieces, double x, double y, int quarter) {
+    std::string all;
+    const double step = std::numbers::pi / 2 / pieces, reach = 4.0 / 3 * std::tan(step / 4);
+    const auto at = [&](double angle, double ahead) {
+      const double c = std::cos(angle), s = std::sin(angle);
+      return std::to_string(x + 36 * (c - ahead * s)) + " " + std::to_string(y + 36 * (s + ahead * c)) + " ";
+    };
+    for (int i = quarter * pieces; i < (quarter + 1) * pieces; ++i)
+      all += at(i * step, reach) + at((i + 1) * step, -reach) + at((i + 1) * step, 0) + "c ";
+    return all;
+  };
+  const auto words = [](const std::string& path) {
+    ImportPage page(pageShowing(path + "h S"));
+    return static_cast<zqGraphic&>(*page.object(0)).m_data.size();
+  };
+  for (const int pieces : {1, 2, 4, 16}) {
+    EXPECT_EQ(
+        words("236 100 m 236 200 l " + arc(pieces, 200, 200, 0) + "100 236 l " + arc(pieces, 100, 200, 1) +
+              "64 100 l " + arc(pieces, 100, 100, 2) + "200 64 l " + arc(pieces, 200, 100, 3)),
+        3 + 4 * (3 + 7) + 1)
+        << pieces;
+  }
+  std::string waves = "72 72 m ";
+  for (int x = 72; x < 272; x += 20)
+    waves +=
+        std::to_string(x + 5) + " 90 " + std::to_string(x + 15) + " 54 " + std::to_string(x + 20) + " 72 c ";
+  EXPECT_EQ(words(waves), 3 + 10 * 7 + 1);
 }
 
 TEST(Images, AndFormsKnowWhatTheyAre) {

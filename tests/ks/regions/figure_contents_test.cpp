@@ -106,6 +106,12 @@ TEST(FigureContents, KeepLabelsButNoCaptionsTitlesOrQuestions) {
        Polygons({{1000, 3000, 1000, 2050}}, "@it") + Polygons({{1000, 3000, 2000, 3000}}) +
            text("Buses", {1100, 1180, 1100, 1500}, 10) + text("Trams", {1100, 1180, 2100, 2500}, 10),
        0},
+      {"what to write into a frame with its title on the edge",
+       At("Graphic", {1000, 3000, 1000, 4000},
+          "stroke=black linewidth=4 path=0,1000,1000,1,1000,4000,1,3000,4000,1,3000,1000,6 @it") +
+           Polygons({{950, 1050, 1100, 1500}}) + text("Your car", {960, 1040, 1110, 1490}, 10) +
+           text("Make", {1500, 1580, 1100, 1400}, 10),
+       2},
       {"two badges",
        Polygons({{1000, 3000, 1000, 1900}}, "@it") + Polygons({{1000, 3000, 2000, 3000}}) +
            text("Shoes", {1100, 1180, 1100, 1500}, 10) + text("Coats", {1100, 1180, 2100, 2500}, 10),
