@@ -375,6 +375,15 @@ def entries():
     return f"BT /B 18 Tf 14 TL 72 740 Td (Programme) ' {lines} ET"
 
 
+def planned():
+    """A course whose first page lists twice what its parts are about."""
+    weeks = [f"Week {i + 1}: {name}" for i, name in enumerate(("Boats", "Nets", "Ropes", "Lamps"))]
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
+    plan = " ".join(f"({week}{more}) ' 0 -8 Td" for more in ("", " and a pencil") for week in weeks)
+    parts = " ".join(f"/B 15 Tf 0 -12 Td ({week}) ' /F 11 Tf {text}" for week in weeks)
+    return f"BT /F 11 Tf 14 TL 72 740 Td {text} 0 -8 Td {plan} {parts} ET", weeks
+
+
 def sessions():
     """What is said of each session stands above its talks, which are blue, in a grey that is read as black."""
     page = "BT /B 18 Tf 72 740 Td (Programme) Tj ET\n"
@@ -831,6 +840,9 @@ def main():
         (place / "sessions.pdf").write_text(pdf([sessions(), *chapters(2)]))
         (place / "entries.pdf").write_text(pdf([entries(), *chapters(2)]))
         entered = [text.strip() for _, tag, text in elements(host, place / "entries.pdf", place) if re.fullmatch(r"H\d", tag)]
+        plan, weeks = planned()
+        (place / "weeks.pdf").write_text(pdf([plan]))
+        lectured = [text.strip() for _, tag, text in elements(host, place / "weeks.pdf", place) if re.fullmatch(r"H\d", tag)]
         chaired = [text.strip() for _, tag, text in elements(host, place / "sessions.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "lines.pdf").write_text(pdf([cover_in_two_lines(), *chapters(2)]))
         in_two = [" ".join(text.split()) for _, tag, text in elements(host, place / "lines.pdf", place) if re.fullmatch(r"H\d", tag)]
@@ -1003,6 +1015,7 @@ def main():
             parted, [["H1 Harbour Act", "H2 CHAPTER I BOATS", "H3 1. Papers", "H3 2. Crews", "H2 CHAPTER II NETS", "H3 3. Ropes", "H2 CHAPTER III LAMPS", "H3 4. Oil"],
                      ["H1 Harbour Act", "H2 1. Papers", "H2 2. Crews", "H2 3. Ropes", "H2 Rules", "H3 1. Dogs", "H3 2. Fires"],
                      ["H1 Boats", "H2 1. Hulls", "H2 2. Sails", "H1 Harbour", "H2 1. Quay", "H2 2. Crane"]]),
+        "the parts of a course, though its plan has more lines that begin so": (lectured, weeks),
         "bold entries among others": (entered, ["Programme", "1 Water", "2 Roads"]),
         "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
         "a title on two lines, of which the first is a name": (in_two, ["HARBOUR: A framework for quiet boats", "1 Water", "2 Roads"]),

@@ -79,7 +79,7 @@ class Sisters {
   std::map<Series, std::set<std::string>> m_counts;
 };
 
-/// "definition" of "Definition 1.4 (Sets)", and "h" of "9h30 Opening". Empty where a phrase goes on.
+/// "definition 1.4" of "Definition 1.4 (Sets)", and "9h30" of "9h30 Opening". Empty where a phrase goes on.
 std::wstring WordWithNumber(std::wstring_view text) {
   constexpr std::wstring_view kBlanks = L" \u00A0";
   const size_t digit = std::min(text.find_first_of(L"0123456789"), text.size());
@@ -87,10 +87,9 @@ std::wstring WordWithNumber(std::wstring_view text) {
   if (rest == text.npos || (IsLetter(text[0]) && IsSmallLetter(text[rest])) ||
       std::ranges::count_if(text.substr(0, digit), IsWideBlank) > 1)
     return {};
-  std::wstring word(text.substr(0, end));
-  std::erase_if(word, [](wchar_t c) { return !IsLetter(c) && c != L':'; });
-  std::ranges::transform(word, word.begin(), SmallLetterOf);
-  return word;
+  std::wstring label(text.substr(0, end));
+  std::ranges::transform(label, label.begin(), SmallLetterOf);
+  return label;
 }
 
 /// What lines have in common that begin with one word and a number, count on in one type, or say the same.
@@ -100,7 +99,9 @@ class Groups {
   /// Of the next line of the document.
   Group GroupOf(const zqPGData& line) {
     const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
-    if (const std::wstring word = WordWithNumber(View(text)); !word.empty()) return {word, 0};
+    std::wstring word = WordWithNumber(View(text));
+    std::erase_if(word, [](wchar_t c) { return !IsLetter(c) && c != L':'; });
+    if (!word.empty()) return {word, 0};
     const zqFontKey font = FontKey(line.m_font);
     const zqSeriesLabel label = CountingLabelOf(line);
     if (label.count.empty() || label.FormOf() == zqSeriesLabel::kWithWord)
@@ -120,13 +121,22 @@ class Groups {
 
 void DropFromTexts(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   std::map<uint32_t, zqDocStructure*> lines;
+  std::set<std::wstring> named;  // by headings, as "week 1"
   for (const uint32_t slot : candidates.others) lines[slot] = nullptr;
-  for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c))
+  for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
     lines[c->m_slot] = c;
+    const std::wstring own = WordWithNumber(View(Trimmed(c->m_pgData->m_unicode.Get())));
+    if (!own.empty() && IsLetter(own[0])) named.insert(own);
+  }
   Groups groups;
   std::map<Groups::Group, std::vector<zqDocStructure*>> members;
-  for (const auto& [slot, heading] : lines)
-    members[groups.GroupOf(*doc.index.CurrPGData(slot))].push_back(heading);
+  for (const auto& [slot, heading] : lines) {
+    const zqPGData& line = *doc.index.CurrPGData(slot);
+    const Groups::Group group = groups.GroupOf(line);
+    // A plan that lists "Week 1" to "Week 5" speaks of the headings below.
+    if (heading != nullptr || !named.contains(WordWithNumber(View(Trimmed(line.m_unicode.Get())))))
+      members[group].push_back(heading);
+  }
   for (const auto& [group, headings] : members) {
     const auto texts = std::ranges::count(headings, nullptr);
     if (2 * texts <= std::ssize(headings)) continue;
