@@ -146,6 +146,8 @@ void RuledColumn::FindColumns(bool ofWords) {
     for (const zqWSTText* text : line.texts)
       if (line.texts.size() > 1 && segm::Covers(m_place.XProj(), text->rect.XProj()))
         texts += text->rect.XProj();
+  texts.CloseSmallGaps(m_lines.empty() ? 0
+                                       : segm::Length(m_lines.front().extent) / 4);  // the blanks in numbers
   zqSegm column = texts.GetFirstSegm();
   for (int32_t n = 1; n < texts.Count(); ++n) {
     const zqSegm last = texts.GetSegm(n - 1), next = texts.GetSegm(n);
