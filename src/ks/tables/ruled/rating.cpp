@@ -278,7 +278,7 @@ bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
     std::vector<zqRect> cells;
     for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col)
       if (zqRect cell; grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0)) cells.push_back(cell);
-    const auto holdsArticle = [&](const zqRect& cell) { return IsArticle(LinesIn(texts, cell)); };
+    const auto holdsArticle = [&](const zqRect& cell) { return HasTitleOfItsOwn(LinesIn(texts, cell)); };
     // A single row of articles comes apart when its cells are known.
     if (cells.size() > 1 && (grid.GetNumbOfRows() == 1 || !std::ranges::all_of(cells, holdsArticle)))
       return false;
