@@ -113,6 +113,11 @@ wchar_t WithoutAccent(wchar_t c) {
   return c >= L'\u00C0' && c <= L'\u00FF' ? kPlain[static_cast<std::size_t>(c - L'\u00C0')] : c;
 }
 
+bool IsArticleAlone(std::wstring_view text) {
+  const ArticleLabel label = ReadArticleLabel(text);
+  return label.end > 0 && label.text == text.size();
+}
+
 bool IsArticleInWords(std::wstring_view text) {
   const ArticleLabel label = ReadArticleLabel(text);
   return label.inWords && label.text == text.size();

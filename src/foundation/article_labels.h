@@ -11,5 +11,7 @@
 std::size_t LengthOfArticleLabel(std::wstring_view text, bool isSetOff = false);
 /// A letter as "Articulo 6" has it, which goes on from "Artículo 5": accents are often left out.
 wchar_t WithoutAccent(wchar_t c);
-/// Whether a text is nothing but such a label in words, as "Artículo Quinto".
+/// Whether a text is nothing but such a label.
+bool IsArticleAlone(std::wstring_view text);
+/// The same in words, as "Artículo Quinto".
 bool IsArticleInWords(std::wstring_view text);

@@ -304,8 +304,9 @@ def regulation():
 
 
 def numbers_of_paragraphs(label):
-    """Alone in the middle, in the type of their text."""
+    """Alone in the middle, in the type of their text. The third stands as close to a short one as the lines of that."""
     parts = [f"/F 11 Tf 220 0 Td ({label(n)}) ' -220 0 Td {REMARK}" for n in range(1, 9)]
+    parts[2] = f"/F 11 Tf ({label(3)}) ' (Boats that stay for the winter show these papers:) ' 0 -8 Td (a. the name of the boat,) ' (b. the name of its master.) ' 0 -14 Td"
     return [bold_lines([f"(Chapter {n} {what}) '", *part]) for n, what, part in (("I", "Boats", parts[:4]), ("II", "Nets", parts[4:]))]
 
 

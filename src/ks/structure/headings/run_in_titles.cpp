@@ -52,14 +52,14 @@ TitlesBySeries FindTitles(const zqParagraphIndex& index) {
 
 /// The slots of "Art. 5." on the lines of their texts, and of "Artículo Quinto" above them. They count no
 /// items. Where most say no more than "Art. 5. Fees", the whole line is the title. And where these are bold,
-/// a plain "§ 2." counts the paragraphs of an article.
+/// a plain "§ 2." counts the paragraphs of an article. "Art. 6" may stand closer to its text than the others.
 std::set<uint32_t> FindArticles(const zqParagraphIndex& index) {
   constexpr size_t kFewest = 3;
   struct Articles {
     std::set<uint32_t> slots;
-    size_t lines = 0;
+    size_t all = 0, lines = 0;
     bool isBold = false;
-    bool AreFound() const { return slots.size() >= kFewest && 2 * lines < slots.size(); }
+    bool AreFound() const { return all >= kFewest && 2 * lines < slots.size(); }
   };
   std::map<zqFontKey, Articles> byFont;
   for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
@@ -69,9 +69,11 @@ std::set<uint32_t> FindArticles(const zqParagraphIndex& index) {
     const zqPGData* const title = record->m_title.get();
     const bool runsIn = title != nullptr && static_cast<size_t>(title->m_unicode.Get().length()) ==
                                                 LengthOfArticleLabel(View(text), true);
-    if (!runsIn && !IsArticleInWords(View(text))) continue;
+    if (!runsIn && !IsArticleAlone(View(text))) continue;
     const zqFontData& font = (runsIn ? *title : *record).m_font;
     Articles& articles = byFont[FontKey(font)];
+    ++articles.all;
+    if (!runsIn && !IsArticleInWords(View(text))) continue;
     articles.isBold = IsBoldFont(font);
     articles.slots.insert(slot);
     articles.lines += runsIn && MayBeTitle(*record);

@@ -226,21 +226,28 @@ RunIn FindBoldTitle(const zqPGData& record, const std::vector<zqCSO*>& kids) {
   return isTitle ? title : RunIn();
 }
 
-/// Whether a piece of text is bold and the next one is not.
+/// Whether a piece of text is bold and the next one is not, or stands on a line of its own.
 bool IsSetOff(const std::vector<zqCSO*>& kids, size_t index) {
   const auto isBold = [](const zqCSO* kid) {
     const char* const font =
         kid->IsOfType(zqTypeTextRun) ? static_cast<const zqTextRun*>(kid)->Font() : nullptr;
     return font != nullptr && IsBoldName(font);
   };
-  return isBold(kids[index]) && index + 1 < kids.size() && !isBold(kids[index + 1]);
+  const auto isText = [](const zqCSO* kid) {
+    return !kid->IsOfType(zqTypeTextRun) ||
+           Trimmed(WideTextOf(static_cast<const zqTextRun&>(*kid))).length() > 0;
+  };
+  const auto next = std::find_if(kids.begin() + static_cast<ptrdiff_t>(index) + 1, kids.end(), isText);
+  if (next == kids.end()) return false;
+  const zqRect& own = kids[index]->m_visRect;
+  return 2 * (*next)->m_visRect.top > own.top + own.bottom || (isBold(kids[index]) && !isBold(*next));
 }
 
-/// "Art. 5." in the type of its text, or a bold "Art. 5".
+/// "Art. 5." in the type of its text, or "Art. 5" in bold type or above it.
 RunIn FindArticleLabel(const zqPGData& record, const std::vector<zqCSO*>& kids) {
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
   const bool isClosed = LengthOfArticleLabel(View(text)) != 0;
-  const size_t length = LengthOfArticleLabel(View(text), record.m_hasLead);
+  const size_t length = LengthOfArticleLabel(View(text), true);
   RunIn label;
   while (label.end < length && label.cut == 0) {
     if (label.count == kids.size() || !kids[label.count]->IsOfType(zqTypeTextRun)) return {};
