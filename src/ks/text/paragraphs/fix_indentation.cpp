@@ -62,6 +62,13 @@ bool BeginsWithLabel(const zqTextLine& line) {
   return IsBullet(text) || CheckFigNum(word) || IsAlphabeticalID(word) || IsParenthesizedID(word);
 }
 
+/// Whether a line stands far in and in the middle below a full one.
+bool StandsInMiddle(zqTextLine& full, zqTextLine& line) {
+  const int64_t before = int64_t{line.Start()} - line.Start(&full.m_visRect),
+                behind = int64_t{line.End(&full.m_visRect)} - line.End();
+  return before > 4 * int64_t{line.Block()} && std::abs(before - behind) < 2 * int64_t{line.Block()};
+}
+
 /// Whether a title stands above a text. Both may end at one edge by chance.
 bool AreTitleAndText(zqTextLine& line, zqTextLine& next) {
   constexpr float kLarger = 1.1f;
@@ -379,6 +386,10 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
       (mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), end)) ||
       IsLastLine(*linesBefore.back(), *lines.front(), end) ||
       zqIsBelowHangingItem(*linesBefore.front(), *linesBefore.back(), *lines.front()))
+    return true;
+  // The lines that hang begin at one edge. In the middle stands the title of the next text.
+  if (style.hanging && linesBefore.size() > 1 && EndsSentence(*linesBefore.back()) &&
+      StandsInMiddle(*linesBefore.front(), *lines.front()))
     return true;
   // The first line of a text that goes on is full.
   if (!style.hanging && linesBefore.size() == 1 && EndsEarly(*linesBefore.front(), *lines.front()) &&

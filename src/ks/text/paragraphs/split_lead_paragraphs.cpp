@@ -446,8 +446,9 @@ class EntryEnds {
       return true;
     if (!m_isCentred && IsLastLine(line, other, m_paragraph.End())) return true;
     if (SentenceEndsBefore(line, other) && EndsJustifiedText(line)) return true;
-    const bool isApart = !m_isCentred && m_leading.IsExceeded(line, other) &&
-                         (zqParagraphKS::BeginsItem(other) || !zqParagraphKS::BeginsItem(line));
+    const bool isExceeded = !m_isCentred && m_leading.IsExceeded(line, other);
+    if (isExceeded && zqParagraphKS::BeginsItem(line) && AreTwoTitles(distance)) return true;
+    const bool isApart = isExceeded && (zqParagraphKS::BeginsItem(other) || !zqParagraphKS::BeginsItem(line));
     // Even a full line may be the last of its text.
     const bool isOver = EndsSentence(line) && 5 * distance >= 6 * m_distances.closest;
     if (isApart && (isOver || EndsEarly(line, other, m_paragraph.End(&m_flow)))) return true;
@@ -457,6 +458,17 @@ class EntryEnds {
   }
 
  private:
+  /// Whether two lines stand as far apart as the text below them, which is set in another way.
+  bool AreTwoTitles(int64_t distance) const {
+    constexpr int64_t kSameDistance = 8;  // units
+    zqCSO* const next = m_paragraph.Next();
+    const std::vector<zqTextLine*> text =
+        next != nullptr && next->IsOfType(zqTypeParagraph) ? zqLinesOf(*next) : std::vector<zqTextLine*>();
+    return m_lines.size() == 2 && !text.empty() && text.front()->FontDiffersFrom(m_lines[1], true) &&
+           !MayGoOn(*m_lines[0], *m_lines[1]) &&
+           distance + kSameDistance >= Reference(*m_lines[1]).DistanceTo(Reference(*text.front()));
+  }
+
   zqParagraph& m_paragraph;
   const std::vector<zqTextLine*>& m_lines;
   const Distances& m_distances;
