@@ -8,22 +8,32 @@
 
 namespace {
 
-// In small letters.
+// In small letters, without accents.
 constexpr std::wstring_view kArticleWords[] = {
-    L"article", L"art",     L"artikel",  L"artículo", L"articulo", L"artigo", L"articolo", L"articolul",
-    L"artykuł", L"artikla", L"artikkel", L"čl",       L"článek",   L"článok", L"članak",   L"člen",
-    L"section", L"sec",     L"clause",   L"cláusula", L"clausola", L"madde",  L"pasal",    L"điều",
-    L"статья",  L"ст",      L"стаття",   L"член",     L"чл",       L"άρθρο",  L"αρθρο",    L"المادة",
-    L"مادة",    L"ماده",    L"סעיף",     L"clàusula", L"§"};
-// What the words begin with that tell the place of an article among the others.
-constexpr std::wstring_view kPlaces[] = {
-    L"primer",  L"primeir", L"premier", L"segund",  L"segon",   L"second",  L"tercer", L"terceir", L"terz",
-    L"cuart",   L"quart",   L"quint",   L"cinqu",   L"sext",    L"sest",    L"sisen",  L"séptim",  L"sétim",
-    L"septim",  L"settim",  L"seten",   L"octav",   L"oitav",   L"ottav",   L"vuiten", L"noven",   L"nono",
-    L"nona",    L"décim",   L"decim",   L"decen",   L"undécim", L"duodéci", L"onzen",  L"oncen",   L"dotzen",
-    L"tretzen", L"catorz",  L"quinz",   L"setzen",  L"diset",   L"divuit",  L"dinov",  L"vigésim", L"vigesim",
-    L"vinten",  L"vint-",   L"trigési", L"trenten", L"first",   L"third",   L"fourth", L"fifth",   L"sixth",
-    L"seventh", L"eighth",  L"ninth",   L"tenth",   L"elevent", L"twelfth"};
+    L"article", L"art",     L"artikel",  L"articulo", L"artigo",   L"articolo", L"articolul",
+    L"artykuł", L"artikla", L"artikkel", L"čl",       L"članek",   L"članok",   L"članak",
+    L"člen",    L"section", L"sec",      L"clause",   L"clausula", L"clausola", L"madde",
+    L"pasal",   L"điều",    L"статья",   L"ст",       L"стаття",   L"член",     L"чл",
+    L"άρθρο",   L"αρθρο",   L"المادة",   L"مادة",     L"ماده",     L"סעיף",     L"§"};
+/// What the words begin with that tell the place of an article among the others.
+constexpr struct {
+  std::wstring_view begin;
+  int place;
+} kPlaces[] = {{L"primer", 1},   {L"primeir", 1},  {L"premier", 1},  {L"first", 1},    {L"erst", 1},
+               {L"segund", 2},   {L"segon", 2},    {L"second", 2},   {L"deuxiem", 2},  {L"zweit", 2},
+               {L"tercer", 3},   {L"terceir", 3},  {L"terz", 3},     {L"third", 3},    {L"troisiem", 3},
+               {L"dritt", 3},    {L"cuart", 4},    {L"quart", 4},    {L"fourth", 4},   {L"quatriem", 4},
+               {L"viert", 4},    {L"quint", 5},    {L"cinqu", 5},    {L"fifth", 5},    {L"funft", 5},
+               {L"sext", 6},     {L"sest", 6},     {L"sisen", 6},    {L"sixth", 6},    {L"sixiem", 6},
+               {L"sechst", 6},   {L"septim", 7},   {L"setim", 7},    {L"settim", 7},   {L"seten", 7},
+               {L"seventh", 7},  {L"siebt", 7},    {L"siebent", 7},  {L"octav", 8},    {L"oitav", 8},
+               {L"ottav", 8},    {L"vuiten", 8},   {L"eighth", 8},   {L"noven", 9},    {L"nono", 9},
+               {L"nona", 9},     {L"ninth", 9},    {L"neunt", 9},    {L"decim", 10},   {L"decen", 10},
+               {L"tenth", 10},   {L"zehnt", 10},   {L"undecim", 11}, {L"onzen", 11},   {L"oncen", 11},
+               {L"elevent", 11}, {L"duodeci", 12}, {L"dotzen", 12},  {L"twelfth", 12}, {L"tretzen", 13},
+               {L"catorz", 14},  {L"quinz", 15},   {L"setzen", 16},  {L"diset", 17},   {L"divuit", 18},
+               {L"dinov", 19},   {L"vigesim", 20}, {L"vinten", 20},  {L"vint-", 20},   {L"trigesi", 30},
+               {L"trenten", 30}};
 
 constexpr wchar_t kStretch = L'\u0640';  // draws a word of Arabic letters out
 constexpr std::wstring_view kGaps = L" \t\u00A0\u2002\u2003\u2009\u202F";
@@ -31,6 +41,13 @@ constexpr std::wstring_view kAfterArticle = L".:-\u2010\u2011\u2013\u2014\u2015\
 
 bool IsAmong(std::wstring_view set, wchar_t c) { return set.find(c) != set.npos; }
 bool IsGap(wchar_t c) { return IsAmong(kGaps, c); }
+
+/// 5 for "quinto", and 0 for what is no such word.
+int PlaceOf(std::wstring_view word) {
+  for (const auto& [begin, place] : kPlaces)
+    if (word.starts_with(begin)) return place;
+  return 0;
+}
 
 struct ArticleLabel {
   std::size_t end = 0;   ///< behind the marks that close it
@@ -51,16 +68,14 @@ ArticleLabel ReadArticleLabel(std::wstring_view text) {
     std::wstring word;
     skip([&word, also](wchar_t c) {
       const bool isOfWord = (IsLetter(c) && !IsNumeral(c)) || IsAmong(also, c);
-      if (isOfWord && c != kStretch) word += SmallLetterOf(c);
+      if (isOfWord && c != kStretch) word += WithoutAccent(SmallLetterOf(c));
       return isOfWord;
     });
     return word;
   };
   const auto readPlaces = [&] {
     std::size_t end = at;
-    for (std::wstring word = readWord(L"-");
-         std::ranges::any_of(kPlaces, [&word](std::wstring_view place) { return word.starts_with(place); });
-         word = readWord(L"-")) {
+    while (PlaceOf(readWord(L"-")) > 0) {
       end = at - (text[at - 1] == L'-');  // "PRIMERA-"
       skip(IsGap);
     }
@@ -121,4 +136,30 @@ bool IsArticleAlone(std::wstring_view text) {
 bool IsArticleInWords(std::wstring_view text) {
   const ArticleLabel label = ReadArticleLabel(text);
   return label.inWords && label.text == text.size();
+}
+
+zqNamedPlace NamedPlaceOf(std::wstring_view text) {
+  constexpr std::size_t kLongest = 40;
+  if (text.size() > kLongest) return {};
+  zqNamedPlace named;
+  bool isPlace = false;  // the last word
+  for (std::size_t at = 0; at < text.size();) {
+    if (IsSmallLetter(text[at])) return {};
+    std::wstring word;
+    for (; at < text.size() && IsLetter(text[at]); ++at) word += WithoutAccent(SmallLetterOf(text[at]));
+    if (word.empty() && !IsGap(text[at]) && !IsAmong(kAfterArticle, text[at])) return {};
+    if (word.empty()) {
+      ++at;
+      continue;
+    }
+    const int place = PlaceOf(word);
+    isPlace = place > 0 && (named.place == 0 || (isPlace && named.place % 10 == 0));  // "décimo quinto"
+    if (isPlace)
+      named.place += place;
+    else if (named.name.empty())
+      named.name = word;
+    else
+      return {};
+  }
+  return named.name.empty() ? zqNamedPlace() : named;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <string>
 #include <string_view>
 
 // What an article of a law or contract begins with, in many languages: "Art. 5.", "§ 12 -", "Artículo
@@ -15,3 +16,11 @@ wchar_t WithoutAccent(wchar_t c);
 bool IsArticleAlone(std::wstring_view text);
 /// The same in words, as "Artículo Quinto".
 bool IsArticleInWords(std::wstring_view text);
+
+/// "Second Schedule" and "Sección Segunda:" name one of several by its place among them. "Second group:"
+/// leads to what follows.
+struct zqNamedPlace {
+  std::wstring name;  ///< in small letters, without accents
+  int place = 0;      ///< from 1; 0 for a text that says anything else
+};
+zqNamedPlace NamedPlaceOf(std::wstring_view text);

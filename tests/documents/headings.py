@@ -310,6 +310,24 @@ def numbers_of_paragraphs(label):
     return [bold_lines([f"(Chapter {n} {what}) '", *part]) for n, what, part in (("I", "Boats", parts[:4]), ("II", "Nets", parts[4:]))]
 
 
+def schedules():
+    """Hardly larger initials, and a remark between number and name. Above them are articles whose numbers stand close to hanging items."""
+    item = "(a) the name of the boat, that of its master, and how long it stays in the harbour of our) ' 14 0 Td (town, with all who are on board.) ' -14 0 Td"
+    articles = " ".join(f"214 0 Td (\\247 {n}.) ' -214 0 Td (Whoever comes to the harbour shows a paper with) ' ({item}" for n in range(1, 7))
+    annexes = " ".join(f"214 0 Td /F 10 Tf ({number[0]}) Tj /F 9 Tf ({number[1:]} ) Tj /F 10 Tf (S) Tj /F 9 Tf (CHEDULE) Tj /F 10 Tf 4 -18 Td ([Section {n}]) Tj "
+                       f"-8 -18 Td ({name}) Tj -210 -18 Td (First day of the year) Tj 0 -18 Td (Day of the fishers) Tj 0 -30 Td"
+                       for n, (number, name) in enumerate((("FIRST", "OPEN DAYS"), ("SECOND", "FREE DAYS")), 3))
+    return [f"BT 14 TL 72 740 Td /F 12 Tf {articles} ET", f"BT 14 TL 72 740 Td {annexes} ET"]
+
+
+def wide_titles():
+    """As far apart as paragraphs, though the first leaves no room for the next word."""
+    text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it) ' (stays.) ' 0 -8 Td"
+    titles = (f"/B 11 Tf ({n}. The {what} of the Harbour in the Years of the Great Storm and After It \\(2020\\)) ' 0 -8 Td (Circumstances) ' 0 -8 Td {text}"
+              for n, what in enumerate(("Boats", "Lamps", "Ropes"), 1))
+    return ["BT 14 TL 72 740 Td " + " ".join(titles) + " ET"]
+
+
 def linked_pages():
     """Below each title stand two links as a browser prints them: it draws no line through a letter that reaches below."""
     return [f"BT /B 14 Tf 72 750 Td ({name}) Tj 0 0 1 rg /F 11 Tf 14 TL 0 -16 Td (Method) ' (Pages on {name.lower()}) ' 0 g 0 -14 Td {REMARK} ET "
@@ -777,6 +795,10 @@ def main():
         for label in (lambda n: f"\\247 {n}.", lambda n: f"Art{'i' if n % 2 else chr(92) + '355'}culo {n}"):
             (place / "numbers.pdf").write_text(pdf(numbers_of_paragraphs(label), encoding="/Encoding/WinAnsiEncoding"))
             alone.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "numbers.pdf", place) if re.fullmatch(r"H\d", tag)])
+        (place / "schedules.pdf").write_text(pdf(schedules(), encoding="/Encoding/WinAnsiEncoding"))
+        scheduled = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "schedules.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "wide.pdf").write_text(pdf(wide_titles()))
+        wide = [" ".join(text.split()[:3]) for _, tag, text in elements(host, place / "wide.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "linked.pdf").write_text(pdf(linked_pages()))
         linked = [text.strip() for _, tag, text in elements(host, place / "linked.pdf", place) if re.fullmatch(r"H\d", tag)]
         priced = []
@@ -988,6 +1010,9 @@ def main():
         "numbers of paragraphs, each alone above its text, and the same with and without accents": (
             alone, [["H1 Chapter I Boats", *(f"H2 {label(n)}" for n in range(1, 5)), "H1 Chapter II Nets", *(f"H2 {label(n)}" for n in range(5, 9))]
                     for label in (lambda n: f"\u00a7 {n}.", lambda n: f"Art{'i' if n % 2 else chr(237)}culo {n}")]),
+        "articles below hanging items, and schedules that count in words": (
+            scheduled, [*(f"H1 \u00a7 {n}." for n in range(1, 7)), "H2 FIRST SCHEDULE", "H2 OPEN DAYS", "H2 SECOND SCHEDULE", "H2 FREE DAYS"]),
+        "titles as far apart as paragraphs": (wide, [title for n, what in enumerate(("Boats", "Lamps", "Ropes"), 1) for title in (f"{n}. The {what}", "Circumstances")]),
         "links below titles, of which some are underlined": (linked, ["Boats", "Nets", "Lamps", "Piers"]),
         "the title of each page, above nothing but a table": (
             priced, ["PRICES OF THE HARBOUR", "PRICES OF THE HARBOUR Page 1", "PRICES OF THE HARBOUR Prices of 11/05/2026"]),

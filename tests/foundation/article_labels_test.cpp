@@ -40,3 +40,23 @@ TEST(ArticleLabels, MayStandAloneInWords) {
        {L"Article 5", L"Artigo Primeiro: O clube", L"Section Leader", L"Primero", L""})
     EXPECT_FALSE(IsArticleInWords(text));
 }
+
+TEST(ArticleLabels, TellThePlaceOfWhatTheyName) {
+  const struct {
+    std::wstring_view text, name;
+    int place;
+  } cases[] = {
+      {L"SECOND SCHEDULE", L"schedule", 2},
+      {L"Secci\u00F3n D\u00E9cimo Quinta:", L"seccion", 15},
+      {L"Third Quarter", L"quarter", 3},
+      {L"Second Hand Boats", L"", 0},
+      {L"Second group:", L"", 0},
+      {L"Schedule 2", L"", 0},
+      {L"Second", L"", 0},
+  };
+  for (const auto& [text, name, place] : cases) {
+    const zqNamedPlace named = NamedPlaceOf(text);
+    EXPECT_EQ(named.place, place) << std::string(text.begin(), text.end());
+    EXPECT_EQ(named.name, name);
+  }
+}

@@ -38,12 +38,14 @@ char CountingCapital(wchar_t c) {
   return letter >= 'A' && letter <= 'Z' ? letter : '\0';
 }
 
-/// "Art. 12", "§ 12", "Annex B", "Part IV", and in far-east text "第3章" and "3 旅行". Figures and tables are
-/// counted apart.
+/// "Art. 12", "§ 12", "Annex B", "Part IV", "First Schedule", and in far-east text "第3章" and "3 旅行".
+/// Figures and tables are counted apart.
 zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   constexpr size_t kLongestWord = 12, kMostDigits = 3;
   constexpr std::wstring_view kSigns = L"\u00A7\u2116#";
   constexpr std::wstring_view kOfDates = L"\u5E74\u6708\u65E5";  // year, month and day
+  if (const zqNamedPlace named = NamedPlaceOf(text); named.place > 0)
+    return {named.name, std::to_string(named.place), true};
   const auto skip = [text](size_t from, auto test) {
     while (from < text.size() && test(text[from])) ++from;
     return from;
@@ -77,7 +79,9 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   const bool isSign =
       label.alone || (end == start + 1 && (last == text.size() || !IsOneOf(text[last], L".:")));
   if (isSign && !farEast && count == end && IsLetter(text[start])) return {};
-  label.inPhrase = rest < text.size() && rest == skip(last, IsWideBlank) && IsSmallLetter(text[rest]);
+  const bool isName = rest + 1 < text.size() && CaseOf(text[rest + 1]) == zqLetterCase::kCapital;  // "iOS"
+  label.inPhrase =
+      rest < text.size() && rest == skip(last, IsWideBlank) && IsSmallLetter(text[rest]) && !isName;
   return label;
 }
 

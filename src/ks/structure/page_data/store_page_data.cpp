@@ -64,15 +64,16 @@ struct Initials {
   bool onLine;  ///< the letters behind them: an index, as in a formula, stands lower
 };
 
-/// The initials of a text in small capitals. Those are capitals of a smaller size behind a larger one. None
-/// for other text.
+/// The initials of a text in small capitals. Those are capitals of a smaller size in the word of a larger
+/// one. None for other text.
 std::optional<Initials> InitialsOf(zqParagraph& paragraph) {
-  constexpr float kLeast = 0.65f, kMost = 0.85f;  // of the full size
+  constexpr float kLeast = 0.65f, kMost = 0.95f;  // of the full size
   constexpr int32_t kLowered = zqUnitsPerInch / 200;
   if (std::ranges::any_of(View(WideTextOf(paragraph)), IsNoCapital)) return {};
   zqTextRun* before = nullptr;
   for (auto* run : zqCollect<zqTextRun>(paragraph, zqTypeTextRun)) {
-    if (before != nullptr && before->m_fontIndex == run->m_fontIndex && HasLetter(View(before->m_unicode)) &&
+    if (before != nullptr && !before->m_appendSpace && before->m_fontIndex == run->m_fontIndex &&
+        HasLetter(View(before->m_unicode)) && IsLetter(run->m_unicode[0]) &&
         run->m_vSize > kLeast * before->m_vSize && run->m_vSize < kMost * before->m_vSize)
       return Initials{before->m_vSize, std::abs(run->BaseLine(true) - before->BaseLine(true)) <= kLowered};
     before = run;
