@@ -385,6 +385,13 @@ def counted_titles(names):
     return f"BT 14 TL 72 740 Td {' '.join(f'/B 12 Tf ({name}) {chr(39)} {text}' for name in names)} ET"
 
 
+def appendices():
+    """Letters stand apart from their titles, of which the first has no text."""
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
+    return " ".join(f"BT /B 18 Tf 72 {y} Td ({letter}) Tj 30 0 Td ({name}) Tj /F 11 Tf 14 TL -30 0 Td {below} ET"
+                    for y, letter, name, below in ((740, "A", "Boats", ""), (694, "B", "Nets", text), (634, "C", "Ropes", text)))
+
+
 def entries():
     """Some entries of a programme, and some definitions, stand alone on their lines, in bold."""
     said = "tells who comes to the harbour with a paper, and how) ' (long each of the boats may stay."
@@ -835,10 +842,12 @@ def main():
         (place / "people.pdf").write_text(pdf([people()]))
         introduced = [text.strip() for _, tag, text in elements(host, place / "people.pdf", place) if re.fullmatch(r"H\d", tag)]
         parted = []
-        for parts in (("Harbour Act", ("CHAPTER I BOATS", "1. Papers", "2. Crews"), ("CHAPTER II NETS", "3. Ropes"), ("CHAPTER III LAMPS", "4. Oil")),
-                      ("Harbour Act", ("1. Papers", "2. Crews", "3. Ropes"), ("Rules", "1. Dogs", "2. Fires")),
-                      ("", ("Boats", "1. Hulls", "2. Sails"), ("Harbour", "1. Quay", "2. Crane"))):
-            (place / "parts.pdf").write_text(pdf(in_parts(*parts)))
+        exercises = ["Exercise 1 Boats", "1. Hulls", "2. Sails", "Exercise 2 Nets", "1. Ropes", "Exercise 3 Lamps", "Exercise 4 Fees"]
+        laws = (("Harbour Act", ("CHAPTER I BOATS", "1. Papers", "2. Crews"), ("CHAPTER II NETS", "3. Ropes"), ("CHAPTER III LAMPS", "4. Oil")),
+                ("Harbour Act", ("1. Papers", "2. Crews", "3. Ropes"), ("Rules", "1. Dogs", "2. Fires")),
+                ("", ("Boats", "1. Hulls", "2. Sails"), ("Harbour", "1. Quay", "2. Crane")))
+        for pages in ([counted_titles(exercises)], *(in_parts(*parts) for parts in laws)):
+            (place / "parts.pdf").write_text(pdf(pages))
             parted.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "parts.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "law.pdf").write_text(pdf(law()))
         enacted = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "law.pdf", place) if re.fullmatch(r"H\d|LI", tag)]
@@ -861,6 +870,8 @@ def main():
         (place / "records.pdf").write_text(pdf([records(), *chapters(2)]))
         recorded = [text.strip() for _, tag, text in elements(host, place / "records.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "sessions.pdf").write_text(pdf([sessions(), *chapters(2)]))
+        (place / "appendices.pdf").write_text(pdf([*chapters(3), appendices()]))
+        added = [" ".join(text.split()) for _, tag, text in elements(host, place / "appendices.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "entries.pdf").write_text(pdf([entries(), *chapters(2)]))
         entered = [text.strip() for _, tag, text in elements(host, place / "entries.pdf", place) if re.fullmatch(r"H\d", tag)]
         plan, weeks = planned()
@@ -1038,10 +1049,12 @@ def main():
         "a title and its parts, and no authors in their type": (written_by, ["Boats", "Abstract", "Nets"]),
         "names, but not what these people do": (introduced, ["People", "Ann Miller", "Bob Stone", "Carl Reed", "Dora Hill"]),
         "sections that count on below chapters, and some that count anew": (
-            parted, [["H1 Harbour Act", "H2 CHAPTER I BOATS", "H3 1. Papers", "H3 2. Crews", "H2 CHAPTER II NETS", "H3 3. Ropes", "H2 CHAPTER III LAMPS", "H3 4. Oil"],
+            parted, [["H1 Exercise 1 Boats", "H2 1. Hulls", "H2 2. Sails", "H1 Exercise 2 Nets", "H2 1. Ropes", "H1 Exercise 3 Lamps", "H1 Exercise 4 Fees"],
+                     ["H1 Harbour Act", "H2 CHAPTER I BOATS", "H3 1. Papers", "H3 2. Crews", "H2 CHAPTER II NETS", "H3 3. Ropes", "H2 CHAPTER III LAMPS", "H3 4. Oil"],
                      ["H1 Harbour Act", "H2 1. Papers", "H2 2. Crews", "H2 3. Ropes", "H2 Rules", "H3 1. Dogs", "H3 2. Fires"],
                      ["H1 Boats", "H2 1. Hulls", "H2 2. Sails", "H1 Harbour", "H2 1. Quay", "H2 2. Crane"]]),
         "the parts of a course, though its plan has more lines that begin so": (lectured, weeks),
+        "titles with letters, right below each other": (added[3:], ["A Boats", "B Nets", "C Ropes"]),
         "bold entries among others": (entered, ["Programme", "1 Water", "2 Roads"]),
         "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
         "a title on two lines, of which the first is a name": (in_two, ["HARBOUR: A framework for quiet boats", "1 Water", "2 Roads"]),

@@ -55,8 +55,10 @@ bool HasBullet(const zqDocSurvey& doc, uint32_t slot) {
   return (text.length() > 0 && IsBulletShape(text[0])) || HasDrawnLabel(doc, doc.index.ParagraphOf(slot));
 }
 
-/// "1.2. Tools", with text or "1.2.1. Saws" right below it. In a list "1.3. Nails" would follow.
+/// "1.2. Tools", with text or "1.2.1. Saws" right below it. In a list "1.3. Nails" would follow, and no item
+/// is clearly larger than the text.
 bool IsNumberedHeading(const zqDocSurvey& doc, uint32_t slot) {
+  constexpr float kClearlyLarger = 1.15f;
   const auto mayBeHeadings = [](const zqPGData* above, const zqPGData* below) {
     if (above == nullptr || below == nullptr) return true;
     const zqSeriesLabel label = CountingLabelOf(*above), next = CountingLabelOf(*below);
@@ -64,8 +66,12 @@ bool IsNumberedHeading(const zqDocSurvey& doc, uint32_t slot) {
            next.stem == label.stem + std::wstring(label.count.begin(), label.count.end()) + L'.';
   };
   const zqPGData* const record = doc.index.CurrPGData(slot);
-  return doc.headings.contains(slot) && CountingLabelOf(*record).FormOf() == zqSeriesLabel::kOfParts &&
-         mayBeHeadings(doc.index.PrevPGData(slot), record) &&
+  if (!doc.headings.contains(slot)) return false;
+  const zqSeriesLabel label = CountingLabelOf(*record);
+  if (!label.count.empty() && record->m_font.vSize > kClearlyLarger * doc.fonts.UsualSize() &&
+      doc.looks.AreTitles(*record))
+    return true;
+  return label.FormOf() == zqSeriesLabel::kOfParts && mayBeHeadings(doc.index.PrevPGData(slot), record) &&
          mayBeHeadings(record, doc.index.NextPGData(slot));
 }
 

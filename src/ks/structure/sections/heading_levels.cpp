@@ -305,6 +305,31 @@ class Ranking {
            times < names.headings.size() && CountAbove(titles, a) == 0;
   }
 
+  /// "1.", "2." below "§ 6", and again below "§ 8": what counts on within one of several headings that count,
+  /// and anew in the next, is a part of them. The chapters of a book count on over their sections.
+  bool CountsAnewBelow(size_t a, size_t b) const {
+    const std::vector<size_t>& above = m_kinds[a].headings;
+    const auto step = [this](size_t one, size_t next) {
+      return m_headings[next].count - m_headings[one].count;
+    };
+    const auto isBack = [&](size_t one, size_t next) { return step(one, next) <= 0; };
+    if (m_headings[above.front()].series.empty() || std::ranges::adjacent_find(above, isBack) != above.end())
+      return false;
+    bool isAnew = false;
+    size_t last = kNone;
+    for (const size_t part : m_kinds[b].headings) {
+      if (m_headings[part].series.empty()) continue;
+      if (m_headings[part].parts > 1) return false;  // "2.1" tells whose part it is
+      if (last != kNone) {
+        const bool isApart = std::ranges::upper_bound(above, last) != std::ranges::upper_bound(above, part);
+        if (isApart ? step(last, part) == 1 : isBack(last, part)) return false;
+        isAnew |= isBack(last, part);
+      }
+      last = part;
+    }
+    return isAnew;
+  }
+
   bool IsAbove(size_t a, size_t b) const {
     const Kind &kind = m_kinds[a], &other = m_kinds[b];
     const bool hasFewerParts = kind.parts < other.parts;
@@ -318,6 +343,7 @@ class Ranking {
     const RankedHeading &first = m_headings[kind.headings.front()],
                         &second = m_headings[other.headings.front()];
     if (first.series == kRoman && second.series == kLetter) return true;
+    if (const bool isBelow = CountsAnewBelow(a, b); isBelow || CountsAnewBelow(b, a)) return isBelow;
     // The first articles of a law may stand before its first chapter.
     const size_t above = CountAbove(kind, b);
     const bool isFirst = kind.headings.front() < other.headings.front();
