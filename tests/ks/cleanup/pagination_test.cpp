@@ -932,6 +932,29 @@ TEST(Pagination, APageMayHaveOneLine) {
 }
 
 // Such as those of signs and their names, set so close that the frames of the lines overlap.
+// Its numbers may be those of the page and of how many there are.
+TEST(Pagination, TheLastLineOfAPageIsText) {
+  const struct {
+    const char* text;
+    int32_t page, pages;
+    bool runs;
+  } cases[] = {
+      {"List 2 di 3", 1, 3, true},      {"1 onion, 1 leek", 0, 1, false}, {"Ann Lee 1.01", 0, 1, false},
+      {"2 eggs, 3 yolks", 1, 3, false}, {"1.1 Scope", 0, 1, false},
+  };
+  for (const auto& c : cases) {
+    Document document(c.pages);
+    const zqPGData* last = nullptr;
+    for (int32_t page = 0; page < c.pages; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {600, 6000, 600, 4500})
+          .m_lineCount = 40;
+      if (page == c.page) last = &document.Add(page, c.text, kTop, {6200, 6280, 600, 1400});
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(zqIsPageLocation(last->m_artifactLocation), c.runs) << c.text;
+  }
+}
+
 TEST(Pagination, TheLastLinesOfAListAreText) {
   Document document(2);
   std::vector<const zqPGData*> lines;

@@ -39,20 +39,23 @@ std::wstring zqSignsOf(std::wstring_view text) {
   return signs;
 }
 
+bool zqEndsWithOneOf(std::wstring_view text) {
+  constexpr size_t kLongestOf = 3;
+  const std::wstring words = zqSignsOf(text);
+  const auto number = std::ranges::find_if(words, IsWideDigit);
+  const auto word = std::find_if_not(number, words.end(), IsWideDigit);
+  const auto all = std::find_if(word, words.end(), IsWideDigit);
+  return all != words.end() && static_cast<size_t>(all - word) <= kLongestOf &&
+         std::all_of(all, words.end(), IsWideDigit);
+}
+
 bool zqIsNamedNumber(std::wstring_view text) {
   const std::wstring words = zqSignsOf(text);
-  // "Page 2 of 3"
-  constexpr size_t kLongestOf = 3;
-  const auto isOneOf = [](std::wstring_view rest) {
-    const auto word = std::ranges::find_if_not(rest, IsWideDigit);
-    const auto all = std::find_if(word, rest.end(), IsWideDigit);
-    return word != rest.begin() && all != rest.end() && static_cast<size_t>(all - word) <= kLongestOf &&
-           std::all_of(all, rest.end(), IsWideDigit);
-  };
   const auto isNumber = [&](std::wstring_view rest) {
-    return !rest.empty() && (std::ranges::all_of(rest, IsWideDigit) || isOneOf(rest) ||
-                             (rest.find_first_not_of(L"ivxlc") == rest.npos &&
-                              RomanValue(std::string(rest.begin(), rest.end())) != 0));
+    return !rest.empty() &&
+           (std::ranges::all_of(rest, IsWideDigit) || (IsWideDigit(rest.front()) && zqEndsWithOneOf(rest)) ||
+            (rest.find_first_not_of(L"ivxlc") == rest.npos &&
+             RomanValue(std::string(rest.begin(), rest.end())) != 0));
   };
   const std::wstring_view all(words);
   return std::ranges::any_of(kBeforeNumber,

@@ -28,7 +28,7 @@ bool zqRunningTexts::IsNumber(const Page& page, const Text& text) const {
   const zqTmpStr<wchar_t> words = Trimmed(text.record->m_unicode.Get());
   const std::vector<int64_t>& numbers = text.numbers;
   if (zqIsNamedNumber(View(words)) ||
-      (text.letters <= kMostLetters &&
+      (text.letters <= kMostLetters && zqEndsWithOneOf(View(words)) &&
        numbers == std::vector{int64_t{text.record->m_page} + 1, std::ssize(m_pages)}))
     return true;
   return text.letters <= 1 && (numbers.size() == 1 || (numbers.size() == 2 && numbers[0] <= numbers[1])) &&
