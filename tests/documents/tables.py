@@ -182,6 +182,14 @@ PAPER = [100 + i * 2.8 for i in range(151)]
 NOTES = [40 + 13 * i for i in range(5)] + [150 + 60 * i for i in range(6)] + [560 + 13 * i for i in range(5)]
 TOWNS = [line.split(",") for line in
          ["Town,Bridge,Keeper", "Aldham,Stone arch,Ida Moss", "Ockley,Iron span,Karl Fenn", "Corton,Wooden deck,Una Pell", "Dunwich,Chain,Olga Reed"]]
+
+VALUES = [240, 345, 450, 555]
+
+
+def values(top, *names):
+    return "".join(text(36, top + 11 * i, name) + "".join(text(x, top + 11 * i, f"{i}.{x % 7}") for x in VALUES) for i, name in enumerate(names))
+
+
 # The pages, the tables, and text that must stand together.
 MADE = {
     "only_column_rules_go_on": (
@@ -518,6 +526,12 @@ MADE = {
             for row, dish in enumerate(["Cheese", "Pancakes", "Bread", "Shake", "Cocoa"])) + prose(250, 3)],
         [["HHH"] + ["HDD"] * 5], "minutes.DishMilkEggsCheesePancakesBread"),
 }
+# What the numbers below are stands between the rows, over all of their columns.
+MADE["names_over_all_columns"] = (
+    [prose(72, 3) + rules([], [120, 150, 250], (36, 570)) + rules([], [135], (234, 570)) + text(370, 131, "Lead time") + text(36, 146, "Source") +
+     "".join(text(x, 146, year) for x, year in zip(VALUES, "1234")) + text(240, 161, "Share of the ships that came late, by the year in which the plan was made") +
+     values(172, "Plan of 2017", "Plan of 2018", "Plan of 2019", "Plan of 2020") + text(340, 230, "Mean of all years") + values(241, "Example") + prose(280, 3)],
+    [["HH4", "HHHH", "HH4"] + ["HDDDD"] * 4 + ["DDDDD", "HDDDD"]], "")
 TOTAL = ["H2DD"]
 CONTINUED = piece(2) + piece(8) + TOTAL
 # The second table has an empty row under its repeated head, which nothing names.

@@ -171,17 +171,15 @@ class ColumnLayer {
   }
 
   void Cut(int32_t row, const zqRect& text) {
+    zqSeparators lower;
     for (zqWSTBeamRect& separator : separators) {
       zqRect& rect = separator.rect;
       if (!Overlap(rect, text)) continue;
-      if (row == 0) {
-        rect.top = Below(row);
-        continue;
-      }
-      const zqRect lower = RectOver({Below(row), rect.bottom}, rect.XProj());
-      rect.bottom = Above(row);
-      if (row + 1 < m_count) return separators.push_back({lower, false});
+      if (row > 0 && row + 1 < m_count)
+        lower.push_back({RectOver({Below(row), rect.bottom}, rect.XProj()), false});
+      (row > 0 ? rect.bottom : rect.top) = row > 0 ? Above(row) : Below(row);
     }
+    separators.insert(separators.end(), lower.begin(), lower.end());
   }
 
   const zqLineMatrix& m_matrix;
