@@ -198,7 +198,8 @@ class BirdsEye {
     zqTxtLnSelector row;
     row.rectToCheck = m_axes.Rect(m_axes.Column(m_area), closest->Row());
     row.checkMode = kInRoom;
-    if (IsNoCaption(m_page, row)) return edge;
+    const auto isText = [&](int32_t i) { return ReadsLikeSentence(m_page.lines[static_cast<size_t>(i)]); };
+    if (IsNoCaption(m_page, row) || std::ranges::any_of(SelectLinesInRect(m_page, row), isText)) return edge;
     return toStart ? closest->start : closest->end;
   }
 
