@@ -202,16 +202,12 @@ std::optional<float> GetFontSize(const zqTextLine& line) {
   return run ? std::optional(run->m_vSize) : std::nullopt;
 }
 
-/// Whether a text is the letter behind the last one, or the first, as the choices of an exam have them in
-/// boxes. The marks of notes are smaller than what follows them.
-bool IsNextLetter(const zqWSTText& text, const zqWSTText& next, char& last) {
-  constexpr float kClearlySmaller = 0.9f;
-  const std::string_view letter = TrimEnd(text.text, zqCharSpace);
-  const auto size = GetFontSize(*text.line), nextSize = GetFontSize(*next.line);
-  if (letter.size() != 1 || !(IsOneOf(letter[0], "Aa") || letter[0] == last + 1) || !size || !nextSize ||
-      *size < kClearlySmaller * *nextSize)
-    return false;
-  last = letter[0];
+/// Whether a text is the letter behind the last one, or the first, as notes have them, and the choices of an
+/// exam in boxes.
+bool IsNextLetter(std::string_view text, char& last) {
+  text = TrimEnd(text, zqCharSpace);
+  if (text.size() != 1 || !(IsOneOf(text[0], "Aa") || text[0] == last + 1)) return false;
+  last = text[0];
   return true;
 }
 
@@ -462,9 +458,8 @@ bool IsTextWithLabels(const zqLineMatrix& matrix, int32_t columnGap) {
     const zqWSTText *first = nullptr, *last = nullptr;  // of its words
     zqRect words;
     bool marked = false;
-    const std::vector<const zqWSTText*> texts = InReadingOrder(row);
-    for (const zqWSTText* text : texts) {
-      if (first == nullptr && (reader.IsLabel(text->text) || IsNextLetter(*text, *texts.back(), letter))) {
+    for (const zqWSTText* text : InReadingOrder(row)) {
+      if (first == nullptr && (reader.IsLabel(text->text) || IsNextLetter(text->text, letter))) {
         ++labels;
       } else if (first == nullptr && IsLetterWithNumber(*text->line)) {
         ++names;

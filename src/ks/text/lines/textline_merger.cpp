@@ -284,7 +284,7 @@ bool zqTextlineMergerKS::MergeCandidates(Groups& groups) const {
 int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const {
   constexpr int32_t kUnitsPerPoint = 6;  // of the height of letters
   constexpr int32_t kSignSize = 67;      // percent of the other line
-  constexpr float kSmallerNumber = 1;    // points
+  constexpr float kSmallerMark = 1;      // points
   zqTextLine &first = *a.line, &second = *b.line;
   const zqTextLineGroup& measure = b.mode == zqWriteLrTb ? a : b;
   zqTextLine& m = *measure.line;
@@ -314,13 +314,16 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   const bool areLevel = a.lettersBaseline && a.lettersBaseline == b.lettersBaseline;
   const float apart = areLevel ? 0 : std::abs(a.baseline - b.baseline);
   const bool baselinesAgree = apart < static_cast<float>(tolerance);
-  // The mark of a footnote and an exponent are numbers. These are signs at any size below that of the text.
-  const auto isSmallNumber = [](const zqTextLineGroup& group, const zqTextLineGroup& other) {
-    return group.glyphTypes == zqGlyphDigit && group.size + kSmallerNumber <= other.size;
+  // The mark of a footnote and an exponent are numbers, or one letter. These are signs at any size below that
+  // of the text.
+  const auto isSmallMark = [](const zqTextLineGroup& group, const zqTextLineGroup& other) {
+    return group.size + kSmallerMark <= other.size &&
+           (group.glyphTypes == zqGlyphDigit ||
+            (group.glyphTypes != zqGlyphPunct && Trimmed(WideTextOf(*group.line)).length() == 1));
   };
   // A footnote's mark stands as high as tall letters, also behind a line that has none.
   const auto top = [&](zqTextLineGroup& group, const zqTextLineGroup& other, int32_t before) {
-    return isSmallNumber(other, group) && !group.IsAsShortAsASign()
+    return isSmallMark(other, group) && !group.IsAsShortAsASign()
                ? std::min(before, zqClampCoord(double{group.baseline} - double{group.size} * kUnitsPerPoint))
                : before;
   };
@@ -329,8 +332,8 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
 
   const bool farEast1 = (a.glyphTypes & zqGlyphsFarEast) != 0,
              farEast2 = (b.glyphTypes & zqGlyphsFarEast) != 0;
-  const bool small1 = int64_t{100} * size1 < int64_t{kSignSize} * size2 || isSmallNumber(a, b),
-             small2 = int64_t{100} * size2 < int64_t{kSignSize} * size1 || isSmallNumber(b, a);
+  const bool small1 = int64_t{100} * size1 < int64_t{kSignSize} * size2 || isSmallMark(a, b),
+             small2 = int64_t{100} * size2 < int64_t{kSignSize} * size1 || isSmallMark(b, a);
   const bool sign1 = !farEast1 && small1 && a.IsAsShortAsASign(),
              sign2 = !farEast2 && small2 && b.IsAsShortAsASign();
   const bool isAmidLetters =
