@@ -872,6 +872,9 @@ def main():
         (place / "sessions.pdf").write_text(pdf([sessions(), *chapters(2)]))
         (place / "appendices.pdf").write_text(pdf([*chapters(3), appendices()]))
         added = [" ".join(text.split()) for _, tag, text in elements(host, place / "appendices.pdf", place) if re.fullmatch(r"H\d", tag)]
+        names = " BT /B 12 Tf 20 TL 72 500 Td (Anna Lee) ' (Ben Hall) ' (Carla Stone) ' ET"
+        (place / "order.pdf").write_text(pdf([counted_titles(("Boats", "Nets", "Ropes")) + names]))
+        ordered = [text.strip() for _, tag, text in elements(host, place / "order.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "entries.pdf").write_text(pdf([entries(), *chapters(2)]))
         entered = [text.strip() for _, tag, text in elements(host, place / "entries.pdf", place) if re.fullmatch(r"H\d", tag)]
         plan, weeks = planned()
@@ -1055,6 +1058,7 @@ def main():
                      ["H1 Boats", "H2 1. Hulls", "H2 2. Sails", "H1 Harbour", "H2 1. Quay", "H2 2. Crane"]]),
         "the parts of a course, though its plan has more lines that begin so": (lectured, weeks),
         "titles with letters, right below each other": (added[3:], ["A Boats", "B Nets", "C Ropes"]),
+        "names of all who signed, in the type of the titles": (ordered, ["Boats", "Nets", "Ropes"]),
         "bold entries among others": (entered, ["Programme", "1 Water", "2 Roads"]),
         "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
         "a title on two lines, of which the first is a name": (in_two, ["HARBOUR: A framework for quiet boats", "1 Water", "2 Roads"]),

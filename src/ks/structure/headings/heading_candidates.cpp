@@ -204,7 +204,7 @@ class Judge {
     return heading != nullptr && heading->m_pgData == m_before && IsNameBelowNumber(*m_before, m_record) &&
            (m_doc.series.GoesOn(*m_before) || m_doc.looks.AreTitles(*m_before)) && MayBeTitle(m_record);
   }
-  bool IsLast() const { return m_after == nullptr && !HeadsDiagram(); }
+  bool IsLast() const;
   bool HeadsDiagram() const;
   bool MeetsLarger(int32_t step) const;
   /// So stand the authors and the date between the title of a document and its first heading.
@@ -324,6 +324,22 @@ bool Judge::IsLastOfLabels() const {
     isLarger = !isLike;
   }
   return labels == kSeveral && HasNoTextBelow();
+}
+
+/// In the document. So are all who signed it, one below the other. Capitals say nothing in bold type.
+bool Judge::IsLast() const {
+  constexpr int32_t kMostNames = 8;
+  if (HeadsDiagram()) return false;
+  const auto isAlike = IsHeavy() ? zqTitleLooks::AreAlike : [](const zqPGData& a, const zqPGData& b) {
+    return zqTitleLooks::LookOf(a) == zqTitleLooks::LookOf(b);
+  };
+  uint32_t slot = m_doc.index.NextSlot(m_slot);
+  for (int32_t i = 0; i < kMostNames && slot != 0 && MayBeName(m_record); ++i) {
+    const zqPGData& next = *m_doc.index.CurrPGData(slot);
+    if (!isAlike(m_record, next) || !MayBeTitle(next) || !CountingLabelOf(next).count.empty()) return false;
+    slot = m_doc.index.NextSlot(slot);
+  }
+  return slot == 0;
 }
 
 /// A line that is only larger than its text may name the author below a title. So may a section below its
