@@ -2,7 +2,6 @@
 #include <cstdint>
 #include <vector>
 
-#include "foundation/rect_index.h"
 #include "model/cso.h"
 
 class zqList;

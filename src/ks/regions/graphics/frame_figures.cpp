@@ -15,7 +15,7 @@
 #include "ks/regions/graphics/text_relation.h"
 #include "ks/regions/running_text.h"
 #include "ks/tables/grid/prototype.h"
-#include "ks/tables/ruled/boxes_apart.h"
+#include "ks/tables/ruled/steps.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
-#include "ks/tables/ruled/unruled_rows.h"
+#include "ks/tables/ruled/unruled.h"
 #include "ks/tables/table_content.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/annot.h"

@@ -13,7 +13,7 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/ruled/rating.h"
-#include "ks/tables/ruled/unruled_rows.h"
+#include "ks/tables/ruled/unruled.h"
 #include "ks/tables/table_content.h"
 #include "model/artifact.h"
 #include "model/obj_list.h"

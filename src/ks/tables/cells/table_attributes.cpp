@@ -7,6 +7,7 @@
 #include "foundation/complex.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
+#include "ks/tables/table_content.h"
 #include "ks/text/lines/line_tools.h"
 #include "model/graphic.h"
 #include "model/table.h"

@@ -4,7 +4,6 @@
 #include "ks/common/object_cache.h"
 #include "ks/tables/cells/cell_borders.h"
 #include "ks/tables/cells/table_ks.h"
-#include "ks/tables/table_content.h"
 
 /// "Table Attributes" gives each new cell its alignment, its background colour and its borders. At the end of
 /// the page the cells of each column of a regular table are aligned like most of them.

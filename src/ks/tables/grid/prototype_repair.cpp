@@ -39,43 +39,6 @@ struct Neighbour {
   bool IsMissed() const { return line >= 0 && !crossed; }
 };
 
-/// One inner line of a table, to be mended at the knot where it goes wrong.
-class LineRepair {
- public:
-  LineRepair(zqTblPrototype& grid, zqLineAxis axis, int32_t line, int32_t knot)
-      : m_grid(grid), m_depot(grid.depot), m_axis(axis), m_line(line), m_knot(knot) {}
-
-  bool FixBeam(const zqHistogram* textRows);
-  bool TryToExtendBeam(const zqRect& table);
-  /// At a corner: how far it is to the next line, and leading the line on to that.
-  int64_t WayOn() const;
-  void LeadOn();
-
- private:
-  Neighbour Next() const { return CheckNeighborCrossings(EndsHere(m_axis.Forward()) ? 1 : -1); }
-  bool EndsHere(int32_t arm) const { return (Code() & arm) == 0; }
-  Neighbour CheckNeighborCrossings(int32_t step) const;
-  zqSegm Along(zqLineAxis of, int32_t line) const { return m_axis.Along(m_depot.Lines(of)[line].rect); }
-  zqSegm Crossing(int32_t line) const { return Along(m_axis.Other(), line); }
-  int32_t Code() const { return m_depot.knots.Code(m_axis, m_line, m_knot); }
-  void SetKnot(int32_t crossing, int32_t code) { m_depot.knots.Set(m_axis, m_line, crossing, code); }
-
-  zqTblPrototype& m_grid;
-  zqTblDepot& m_depot;
-  const zqLineAxis m_axis;
-  const int32_t m_line, m_knot;
-};
-
-Neighbour LineRepair::CheckNeighborCrossings(int32_t step) const {
-  const std::vector<zqBeam>& crossing = m_depot.Lines(m_axis.Other());
-  const zqRect& own = m_depot.Lines(m_axis)[m_line].rect;
-  for (int32_t next = m_knot + step; next >= 0 && next < std::ssize(crossing); next += step) {
-    if (m_depot.knots.Code(m_axis, m_line, next) != zqIntersNone) return {next, true};
-    if (OverlapAcross(own, crossing[next].rect, m_axis.horizontal) > 0) return {next, false};
-  }
-  return {};
-}
-
 /// A loose end is led on when it has come most of the way. Text that stands only beside it, or only beside
 /// the gap, decides instead.
 bool ShouldExtend(const zqSegm& piece, const zqSegm& gap, const zqHistogram* text) {
@@ -88,57 +51,85 @@ bool ShouldExtend(const zqSegm& piece, const zqSegm& gap, const zqHistogram* tex
   return segm::WideLength(gap) < segm::WideLength(piece);
 }
 
-bool LineRepair::FixBeam(const zqHistogram* textRows) {
-  if (Code() != zqIntersCross) return false;
-  const Neighbour before = CheckNeighborCrossings(-1), after = CheckNeighborCrossings(1);
-  if (before.crossed && after.crossed) return false;
+/// One inner line of a table, to be mended at the knot where it goes wrong.
+class LineRepair {
+ public:
+  LineRepair(zqTblPrototype& grid, zqLineAxis axis, int32_t line, int32_t knot)
+      : m_grid(grid), m_depot(grid.depot), m_axis(axis), m_line(line), m_knot(knot) {}
 
-  const zqHistogram* text = m_axis.horizontal ? nullptr : textRows;
-  const zqSegm beam = Along(m_axis, m_line), knot = Crossing(m_knot);
-  const bool extendBack = before.IsMissed() && ShouldExtend({beam.start, knot.start},
-                                                            {Crossing(before.line).end, beam.start}, text);
-  const bool extendForward =
-      after.IsMissed() && ShouldExtend({knot.end, beam.end}, {beam.end, Crossing(after.line).start}, text);
-  if (extendBack) SetKnot(before.line, m_axis.StartT());
-  if (extendForward) SetKnot(after.line, m_axis.EndT());
+  bool FixBeam(const zqHistogram* textRows) {
+    if (Code() != zqIntersCross) return false;
+    const Neighbour before = CheckNeighborCrossings(-1), after = CheckNeighborCrossings(1);
+    if (before.crossed && after.crossed) return false;
 
-  const bool back = before.crossed || extendBack, forward = after.crossed || extendForward;
-  if (!back || !forward) SetKnot(m_knot, back ? m_axis.EndT() : forward ? m_axis.StartT() : zqIntersNone);
-  return true;
-}
+    const zqHistogram* text = m_axis.horizontal ? nullptr : textRows;
+    const zqSegm beam = Along(m_axis, m_line), knot = Crossing(m_knot);
+    const bool extendBack = before.IsMissed() && ShouldExtend({beam.start, knot.start},
+                                                              {Crossing(before.line).end, beam.start}, text);
+    const bool extendForward =
+        after.IsMissed() && ShouldExtend({knot.end, beam.end}, {beam.end, Crossing(after.line).start}, text);
+    if (extendBack) SetKnot(before.line, m_axis.StartT());
+    if (extendForward) SetKnot(after.line, m_axis.EndT());
 
-bool LineRepair::TryToExtendBeam(const zqRect& table) {
-  constexpr int64_t kMostMissing = 5;  // per cent of the table
-  zqSegm drawn = Along(m_axis, m_line);
-  const zqLineRange pieces = m_grid.GetBeamsForAProj(m_axis.horizontal, m_depot.Lines(m_axis)[m_line].group);
-  for (int32_t piece = pieces.first; piece <= pieces.last; ++piece) drawn.Enclose(Along(m_axis, piece));
-  const int64_t length = m_axis.Length(table);
-  if (length - drawn.OverlapSize(m_axis.Along(table)) > length * kMostMissing / 100) return false;
+    const bool back = before.crossed || extendBack, forward = after.crossed || extendForward;
+    if (!back || !forward) SetKnot(m_knot, back ? m_axis.EndT() : forward ? m_axis.StartT() : zqIntersNone);
+    return true;
+  }
+  bool TryToExtendBeam(const zqRect& table) {
+    constexpr int64_t kMostMissing = 5;  // per cent of the table
+    zqSegm drawn = Along(m_axis, m_line);
+    const zqLineRange pieces =
+        m_grid.GetBeamsForAProj(m_axis.horizontal, m_depot.Lines(m_axis)[m_line].group);
+    for (int32_t piece = pieces.first; piece <= pieces.last; ++piece) drawn.Enclose(Along(m_axis, piece));
+    const int64_t length = m_axis.Length(table);
+    if (length - drawn.OverlapSize(m_axis.Along(table)) > length * kMostMissing / 100) return false;
 
-  // The new knot is the mirror image of this one; a T that runs along the line has none.
-  const int32_t code = Code(), along = m_axis.Back() | m_axis.Forward(), across = code & ~along;
-  if ((code & along) == along && code != zqIntersCross) return false;
-  const Neighbour before = CheckNeighborCrossings(-1), after = CheckNeighborCrossings(1);
-  const bool back = before.IsMissed() && (code & m_axis.Back()) != 0;
-  const bool forward = after.IsMissed() && (code & m_axis.Forward()) != 0;
-  if (back) SetKnot(before.line, across | m_axis.Forward());
-  if (forward) SetKnot(after.line, across | m_axis.Back());
-  return back || forward;
-}
+    // The new knot is the mirror image of this one; a T that runs along the line has none.
+    const int32_t code = Code(), along = m_axis.Back() | m_axis.Forward(), across = code & ~along;
+    if ((code & along) == along && code != zqIntersCross) return false;
+    const Neighbour before = CheckNeighborCrossings(-1), after = CheckNeighborCrossings(1);
+    const bool back = before.IsMissed() && (code & m_axis.Back()) != 0;
+    const bool forward = after.IsMissed() && (code & m_axis.Forward()) != 0;
+    if (back) SetKnot(before.line, across | m_axis.Forward());
+    if (forward) SetKnot(after.line, across | m_axis.Back());
+    return back || forward;
+  }
+  /// At a corner: how far it is to the next line, and leading the line on to that.
+  int64_t WayOn() const {
+    const Neighbour next = Next();
+    return next.line < 0 ? INT64_MAX : int64_t{Crossing(next.line).DistFrom(Crossing(m_knot))};
+  }
+  void LeadOn() {
+    const bool forward = EndsHere(m_axis.Forward());
+    const Neighbour next = Next();
+    const int32_t through = m_axis.Other().Back() | m_axis.Other().Forward();
+    const int32_t there = next.crossed ? m_depot.knots.Code(m_axis, m_line, next.line) : through;
+    SetKnot(m_knot, Code() | (forward ? m_axis.Forward() : m_axis.Back()));
+    SetKnot(next.line, there | (forward ? m_axis.Back() : m_axis.Forward()));
+  }
 
-int64_t LineRepair::WayOn() const {
-  const Neighbour next = Next();
-  return next.line < 0 ? INT64_MAX : int64_t{Crossing(next.line).DistFrom(Crossing(m_knot))};
-}
+ private:
+  Neighbour Next() const { return CheckNeighborCrossings(EndsHere(m_axis.Forward()) ? 1 : -1); }
+  bool EndsHere(int32_t arm) const { return (Code() & arm) == 0; }
+  Neighbour CheckNeighborCrossings(int32_t step) const {
+    const std::vector<zqBeam>& crossing = m_depot.Lines(m_axis.Other());
+    const zqRect& own = m_depot.Lines(m_axis)[m_line].rect;
+    for (int32_t next = m_knot + step; next >= 0 && next < std::ssize(crossing); next += step) {
+      if (m_depot.knots.Code(m_axis, m_line, next) != zqIntersNone) return {next, true};
+      if (OverlapAcross(own, crossing[next].rect, m_axis.horizontal) > 0) return {next, false};
+    }
+    return {};
+  }
+  zqSegm Along(zqLineAxis of, int32_t line) const { return m_axis.Along(m_depot.Lines(of)[line].rect); }
+  zqSegm Crossing(int32_t line) const { return Along(m_axis.Other(), line); }
+  int32_t Code() const { return m_depot.knots.Code(m_axis, m_line, m_knot); }
+  void SetKnot(int32_t crossing, int32_t code) { m_depot.knots.Set(m_axis, m_line, crossing, code); }
 
-void LineRepair::LeadOn() {
-  const bool forward = EndsHere(m_axis.Forward());
-  const Neighbour next = Next();
-  const int32_t through = m_axis.Other().Back() | m_axis.Other().Forward();
-  const int32_t there = next.crossed ? m_depot.knots.Code(m_axis, m_line, next.line) : through;
-  SetKnot(m_knot, Code() | (forward ? m_axis.Forward() : m_axis.Back()));
-  SetKnot(next.line, there | (forward ? m_axis.Back() : m_axis.Forward()));
-}
+  zqTblPrototype& m_grid;
+  zqTblDepot& m_depot;
+  const zqLineAxis m_axis;
+  const int32_t m_line, m_knot;
+};
 
 }  // namespace
 

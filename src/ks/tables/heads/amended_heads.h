@@ -29,4 +29,13 @@ void UnheadSections(const zqTable& table, const Cells& cells);
 /// In a form whose cells have their names in them, no value is the head of others.
 void UnheadNamedValues(const Cells& cells);
 
+// --- Which cell names its row. Most often that is the first one, but that may only count the rows.
+
+/// Whether most rows have a name of their own, and behind it a column of values, which are no further names
+/// but numbers, such as "100 million", words that recur, or longer texts.
+bool AreRowsNamed(const Cells& cells);
+/// Beside values a row has one name: words behind it are values too, unless names have several rows in
+/// common.
+void KeepOneNameToARow(const Cells& cells);
+
 }  // namespace head_cells

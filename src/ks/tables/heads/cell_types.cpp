@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <map>
 
+#include "foundation/rect_index.h"
 #include "ks/tables/cells/ruled_heads.h"
 #include "ks/tables/heads/amended_heads.h"
 #include "ks/tables/heads/cell_looks.h"
 #include "ks/tables/heads/cell_values.h"
 #include "ks/tables/heads/first_row.h"
-#include "ks/tables/heads/names_of_rows.h"
 #include "ks/tables/table_content.h"
 #include "model/table.h"
 #include "model/table_cell.h"

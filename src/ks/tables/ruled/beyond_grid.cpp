@@ -1,4 +1,3 @@
-#include "ks/tables/ruled/beyond_grid.h"
 
 #include <algorithm>
 #include <functional>
@@ -14,7 +13,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/tables/grid/prototype.h"
-#include "ks/tables/ruled/day_plan.h"
+#include "ks/tables/ruled/steps.h"
 #include "ks/tables/table_content.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/page_rules.h"
@@ -123,8 +122,8 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
 bool HasBlank(zqCSO& text) { return View(Trimmed(WideTextOf(text))).find(L' ') != std::wstring_view::npos; }
 
 /// Where a text stands beside each row of a grid that has a single column: the meanings of the letters in a
-/// key. They stand in a column with nothing else in it, and on the paper: white text has boxes of its own. Unset
-/// when there are none.
+/// key. They stand in a column with nothing else in it, and on the paper: white text has boxes of its own.
+/// Unset when there are none.
 zqRect MeaningsBeside(zqCSO& page, const zqTblPrototype& grid) {
   constexpr int32_t kFewest = 3;
   constexpr int64_t kMostGap = 3;  // lines, from the grid

@@ -1,4 +1,4 @@
-#include "ks/tables/ruled/boxes_apart.h"
+#include "ks/tables/ruled/steps.h"
 
 #include <algorithm>
 #include <cstdlib>

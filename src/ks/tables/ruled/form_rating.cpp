@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "foundation/histogram.h"
-#include "foundation/mathutil.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"

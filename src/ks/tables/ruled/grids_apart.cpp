@@ -1,4 +1,4 @@
-#include "ks/tables/ruled/grids_apart.h"
+#include "ks/tables/ruled/steps.h"
 
 #include <algorithm>
 #include <set>

@@ -1,4 +1,4 @@
-#include "ks/tables/ruled/page_frame.h"
+#include "ks/tables/ruled/steps.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "ks/tables/ruled/unruled_columns.h"
+#include "ks/tables/ruled/unruled.h"
 
 #include <algorithm>
 #include <vector>
@@ -74,129 +74,116 @@ struct TableText {
 class RuledColumn {
  public:
   /// In a table of values each line is a row, so there words may stand in columns, too.
-  RuledColumn(const TableText& table, const zqTblPrototype& grid, int32_t col, bool ofWords);
+  RuledColumn(const TableText& table, const zqTblPrototype& grid, int32_t col, bool ofWords) : m_grid(grid) {
+    grid.GetColRect(col, nullptr, &m_place, 0);
+    for (size_t i = 0; i < table.rows.size(); ++i) {
+      LineOfColumn& line = m_lines.emplace_back();
+      line.extent = table.rows[i].bounds.YProj();
+      line.isTitle = table.titles[i];
+      for (const zqWSTText& text : table.rows[i].lines)
+        if (m_place.XProj().OverlapSize(text.rect.XProj()) > 0) line.texts.push_back(&text);
+    }
+    FindColumns(ofWords);
+    if (!HasSeveral()) return;
+    bool isHead = true;
+    for (LineOfColumn& line : m_lines) {
+      isHead = isHead && line.texts.size() < 2;
+      line.spans = Spans(line, isHead);
+    }
+  }
   bool HasSeveral() const { return m_columns.Count() > 1; }
-  void AddRules() const;
+  void AddRules() const {
+    std::vector<int32_t> borders;
+    for (int32_t n = 1; n < m_columns.Count(); ++n)
+      borders.push_back(segm::LowMiddle({m_columns.GetSegm(n - 1).end, m_columns.GetSegm(n).start}));
+    int32_t top = m_place.top;
+    for (auto line = m_lines.begin(); line != m_lines.end();) {
+      const auto next =
+          std::find_if(line, m_lines.end(), [&](const LineOfColumn& l) { return l.spans != line->spans; });
+      const int32_t bottom =
+          next == m_lines.end() ? m_place.bottom
+                                : RuleBetween(m_grid, std::prev(next)->extent, next->extent, m_place.XProj());
+      for (const int32_t x : borders)
+        if (!line->spans) zqOrthogonalLines::AddBeam({top, bottom, x, x + 1}, zqBeamVirtual);
+      top = bottom;
+      line = next;
+    }
+  }
 
  private:
   /// Whether most of what stands beside the texts of one column is a value, in the next one.
-  bool ArePartedByValues(const zqSegm& column, const zqSegm& next) const;
+  bool ArePartedByValues(const zqSegm& column, const zqSegm& next) const {
+    constexpr int32_t kFewest = 3;
+    int32_t values = 0, others = 0;
+    for (const LineOfColumn& line : m_lines) {
+      const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
+      if (!text || !beside || text == beside) continue;
+      ++(KindOf(*beside) == zqTextKind::kValue && !IsDash(*text) ? values : others);
+    }
+    return values >= kFewest && values > others;
+  }
   /// Whether what stands in the next one, beside the texts of a column, begins below each other, or is
   /// centred.
-  bool AreAligned(const zqSegm& column, const zqSegm& next) const;
-  void FindColumns(bool ofWords);
-  bool Spans(const LineOfColumn& line, bool isHead) const;
+  bool AreAligned(const zqSegm& column, const zqSegm& next) const {
+    constexpr int32_t kFewest = 3, kSame = 8;  // rows; units
+    int32_t rows = 0, dashes = 0;
+    bool atLeft = true, inMiddle = true;
+    for (const LineOfColumn& line : m_lines) {
+      const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
+      if (!text || !beside || text == beside) continue;
+      if (wst::KindOf(text->text, true) == zqTextKind::kLabel) return false;
+      const zqSegm own = beside->rect.XProj();
+      atLeft = atLeft && own.start <= next.start + kSame;
+      inMiddle = inMiddle && std::abs(segm::LowMiddle(own) - segm::LowMiddle(next)) <= kSame;
+      dashes += IsDash(*text) || IsDash(*beside);
+      ++rows;
+    }
+    return rows >= kFewest && 2 * dashes <= rows && (atLeft || inMiddle);
+  }
+  void FindColumns(bool ofWords) {
+    OneDSet texts;
+    for (const LineOfColumn& line : m_lines)
+      for (const zqWSTText* text : line.texts)
+        if (line.texts.size() > 1 && segm::Covers(m_place.XProj(), text->rect.XProj()))
+          texts += text->rect.XProj();
+    texts.CloseSmallGaps(
+        m_lines.empty() ? 0 : segm::Length(m_lines.front().extent) / 4);  // the blanks in numbers
+    zqSegm column = texts.GetFirstSegm();
+    for (int32_t n = 1; n < texts.Count(); ++n) {
+      const zqSegm last = texts.GetSegm(n - 1), next = texts.GetSegm(n);
+      if (ArePartedByValues(last, next) || (ofWords && AreAligned(last, next))) {
+        m_columns += column;
+        column = next;
+      }
+      column.end = next.end;
+    }
+    m_columns += column;
+  }
+  bool Spans(const LineOfColumn& line, bool isHead) const {
+    if (line.isTitle || std::ranges::any_of(line.texts, [&](const zqWSTText* text) {
+          return !m_place.Contains(text->rect, kInColumn);
+        }))
+      return true;
+    if (line.texts.size() != 1) return false;
+    const zqWSTText& text = *line.texts.front();
+    const zqSegm own = text.rect.XProj();
+    const bool value = KindOf(text) == zqTextKind::kValue;
+    const auto off = [&](const zqSegm& extent) {
+      return std::abs(int64_t{own.start} + own.end - extent.start - extent.end);
+    };
+    const auto isOver = [&](const zqSegm& column) { return column.OverlapSize(own) > 0; };
+    const auto isAside = [&](const zqSegm& column) { return off(m_place.XProj()) < off(column); };
+    // The head of a group may be shorter than one of its columns. Numbers close to each other are one text.
+    return std::ranges::count_if(m_columns, isOver) > 1
+               ? !value || text.text.find(' ') == text.text.npos
+               : (isHead || !value) && std::ranges::all_of(m_columns, isAside);
+  }
 
   const zqTblPrototype& m_grid;
   zqRect m_place;
   std::vector<LineOfColumn> m_lines;  ///< from the top down, with or without text
   OneDSet m_columns;
 };
-
-RuledColumn::RuledColumn(const TableText& table, const zqTblPrototype& grid, int32_t col, bool ofWords)
-    : m_grid(grid) {
-  grid.GetColRect(col, nullptr, &m_place, 0);
-  for (size_t i = 0; i < table.rows.size(); ++i) {
-    LineOfColumn& line = m_lines.emplace_back();
-    line.extent = table.rows[i].bounds.YProj();
-    line.isTitle = table.titles[i];
-    for (const zqWSTText& text : table.rows[i].lines)
-      if (m_place.XProj().OverlapSize(text.rect.XProj()) > 0) line.texts.push_back(&text);
-  }
-  FindColumns(ofWords);
-  if (!HasSeveral()) return;
-  bool isHead = true;
-  for (LineOfColumn& line : m_lines) {
-    isHead = isHead && line.texts.size() < 2;
-    line.spans = Spans(line, isHead);
-  }
-}
-
-bool RuledColumn::ArePartedByValues(const zqSegm& column, const zqSegm& next) const {
-  constexpr int32_t kFewest = 3;
-  int32_t values = 0, others = 0;
-  for (const LineOfColumn& line : m_lines) {
-    const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
-    if (!text || !beside || text == beside) continue;
-    ++(KindOf(*beside) == zqTextKind::kValue && !IsDash(*text) ? values : others);
-  }
-  return values >= kFewest && values > others;
-}
-
-bool RuledColumn::AreAligned(const zqSegm& column, const zqSegm& next) const {
-  constexpr int32_t kFewest = 3, kSame = 8;  // rows; units
-  int32_t rows = 0, dashes = 0;
-  bool atLeft = true, inMiddle = true;
-  for (const LineOfColumn& line : m_lines) {
-    const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
-    if (!text || !beside || text == beside) continue;
-    if (wst::KindOf(text->text, true) == zqTextKind::kLabel) return false;
-    const zqSegm own = beside->rect.XProj();
-    atLeft = atLeft && own.start <= next.start + kSame;
-    inMiddle = inMiddle && std::abs(segm::LowMiddle(own) - segm::LowMiddle(next)) <= kSame;
-    dashes += IsDash(*text) || IsDash(*beside);
-    ++rows;
-  }
-  return rows >= kFewest && 2 * dashes <= rows && (atLeft || inMiddle);
-}
-
-void RuledColumn::FindColumns(bool ofWords) {
-  OneDSet texts;
-  for (const LineOfColumn& line : m_lines)
-    for (const zqWSTText* text : line.texts)
-      if (line.texts.size() > 1 && segm::Covers(m_place.XProj(), text->rect.XProj()))
-        texts += text->rect.XProj();
-  texts.CloseSmallGaps(m_lines.empty() ? 0
-                                       : segm::Length(m_lines.front().extent) / 4);  // the blanks in numbers
-  zqSegm column = texts.GetFirstSegm();
-  for (int32_t n = 1; n < texts.Count(); ++n) {
-    const zqSegm last = texts.GetSegm(n - 1), next = texts.GetSegm(n);
-    if (ArePartedByValues(last, next) || (ofWords && AreAligned(last, next))) {
-      m_columns += column;
-      column = next;
-    }
-    column.end = next.end;
-  }
-  m_columns += column;
-}
-
-bool RuledColumn::Spans(const LineOfColumn& line, bool isHead) const {
-  if (line.isTitle || std::ranges::any_of(line.texts, [&](const zqWSTText* text) {
-        return !m_place.Contains(text->rect, kInColumn);
-      }))
-    return true;
-  if (line.texts.size() != 1) return false;
-  const zqWSTText& text = *line.texts.front();
-  const zqSegm own = text.rect.XProj();
-  const bool value = KindOf(text) == zqTextKind::kValue;
-  const auto off = [&](const zqSegm& extent) {
-    return std::abs(int64_t{own.start} + own.end - extent.start - extent.end);
-  };
-  const auto isOver = [&](const zqSegm& column) { return column.OverlapSize(own) > 0; };
-  const auto isAside = [&](const zqSegm& column) { return off(m_place.XProj()) < off(column); };
-  // The head of a group may be shorter than one of its columns. Numbers close to each other are one text.
-  return std::ranges::count_if(m_columns, isOver) > 1
-             ? !value || text.text.find(' ') == text.text.npos
-             : (isHead || !value) && std::ranges::all_of(m_columns, isAside);
-}
-
-void RuledColumn::AddRules() const {
-  std::vector<int32_t> borders;
-  for (int32_t n = 1; n < m_columns.Count(); ++n)
-    borders.push_back(segm::LowMiddle({m_columns.GetSegm(n - 1).end, m_columns.GetSegm(n).start}));
-  int32_t top = m_place.top;
-  for (auto line = m_lines.begin(); line != m_lines.end();) {
-    const auto next =
-        std::find_if(line, m_lines.end(), [&](const LineOfColumn& l) { return l.spans != line->spans; });
-    const int32_t bottom = next == m_lines.end()
-                               ? m_place.bottom
-                               : RuleBetween(m_grid, std::prev(next)->extent, next->extent, m_place.XProj());
-    for (const int32_t x : borders)
-      if (!line->spans) zqOrthogonalLines::AddBeam({top, bottom, x, x + 1}, zqBeamVirtual);
-    top = bottom;
-    line = next;
-  }
-}
 
 }  // namespace
 

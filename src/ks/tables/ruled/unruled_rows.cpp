@@ -1,4 +1,4 @@
-#include "ks/tables/ruled/unruled_rows.h"
+#include "ks/tables/ruled/unruled.h"
 
 #include <algorithm>
 #include <optional>
@@ -157,342 +157,324 @@ std::vector<ColumnRule> ColumnRulesOf(const zqTblPrototype& grid) {
   return rules;
 }
 
-/// One row of a grid, while it is asked whether it holds several.
-class RuledRow {
- public:
-  RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row);
-  /// Whether it is one row with text that wraps, or several; neither where all stands on one line.
-  std::optional<bool> Wraps() const;
-  /// The rules that it lacks.
-  std::vector<zqRect> MissingRules() const;
-  /// The same between lines that were written across the cells: cells are written one after the other.
-  std::vector<zqRect> RulesBetweenWrittenRows() const;
-  /// The same where a rule between columns stops beside some lines: a cell of theirs spans these columns, and
-  /// they are a row of their own.
-  std::vector<zqRect> RulesAtBreaks(std::vector<ColumnRule> columns) const;
-  /// The same where rules between columns begin in the open, below a name that these columns have in common.
-  std::vector<zqRect> RulesBelowNames(const std::vector<ColumnRule>& columns) const;
-
- private:
-  const CellOfRow* FindValues() const;
-  /// Then two lines are more likely one row that wraps.
-  bool AnyTextGoesOn() const {
-    return std::ranges::any_of(
-        m_cells, [](const CellOfRow& cell) { return std::ranges::any_of(cell.lines, &LineInCell::goesOn); });
-  }
-  bool KeepsStep(const CellOfRow& cell, const CellOfRow& values) const;
-  bool Spans(const CellOfRow& cell, const CellOfRow& values, const std::vector<LineInCell>& rows) const;
-  /// The extents of a rule between such rows: it stops at cells that span them.
-  std::vector<zqRect> PartsOfRule(const CellOfRow& values, const std::vector<LineInCell>& rows) const;
-
-  zqRect m_extent;
-  std::vector<CellOfRow> m_cells;    ///< from left to right
-  std::vector<LineInCell> m_across;  ///< text that no cell holds
-  int32_t m_margin = 0;              ///< usual between text and the side of a cell
-};
-
-RuledRow::RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row) {
-  constexpr int32_t kInCell = 50;  // per cent
-  zqRect& extent = m_extent;
-  grid.GetRowRect(row, nullptr, &extent, 0);
-  std::vector<int32_t> margins;
-  for (int32_t col = 0, rows = 0, cols = 0; col < grid.GetNumbOfCols(); col += std::max(cols, 1)) {
-    CellOfRow& cell = m_cells.emplace_back();
-    cell.reachesOut = !grid.GetCell(row, col, &rows, &cols, nullptr, &cell.rect, 0) || rows != 1;
-    if (cell.reachesOut) {
-      cols = 1;
-      grid.GetColRect(col, nullptr, &cell.rect, 0);
-      cell.rect.ClipTo(extent);
-    }
-    const zqLineRange rules = grid.GetBeamsForAProj(false, col + std::max(cols, 1));
-    for (int32_t n = rules.first; n <= rules.last; ++n)
-      cell.ruledBehind |= grid.depot.vertBeams[n].type != zqBeamVirtual;
-    cell.lines = LinesOf(texts.In(cell.rect, kInCell), cell.rect);
-    for (const LineInCell& line : cell.lines)
-      margins.push_back(
-          std::max(std::min(line.rect.left - cell.rect.left, cell.rect.right - line.rect.right), 0));
-  }
-  std::vector<zqCSO*> across = texts.In(extent, kInCell);
-  std::erase_if(across, [&](zqCSO* text) {
-    return std::ranges::any_of(
-        m_cells, [&](const CellOfRow& cell) { return cell.rect.Contains(VisibleRectOf(*text), kInCell); });
-  });
-  m_across = LinesOf(std::move(across), extent);
-  if (margins.empty()) return;
-  const auto middle = margins.begin() + std::ssize(margins) / 2;
-  std::ranges::nth_element(margins, middle);
-  m_margin = *middle;
-}
-
-/// The column with most values.
-const CellOfRow* RuledRow::FindValues() const {
-  const CellOfRow* found = nullptr;
-  for (const CellOfRow& cell : m_cells)
-    if (IsColumnOfValues(cell, m_margin) && (!found || cell.lines.size() > found->lines.size()))
-      found = &cell;
-  return found;
-}
-
 /// "€" above amounts.
 bool IsUnit(const LineInCell& line) {
   return !line.pieces.empty() &&
          wst::TextOf(*line.pieces.front()).find_first_of("0123456789") == std::string::npos;
 }
 
-/// Whether a cell has text beside each value. A unit above them has no name.
-bool RuledRow::KeepsStep(const CellOfRow& cell, const CellOfRow& values) const {
-  const auto isNamed = [&](const LineInCell& value) {
-    return std::ranges::any_of(cell.lines, [&](const LineInCell& line) { return IsBeside(line, value); });
-  };
-  const auto first = values.lines.begin() + IsUnit(values.lines.front());
-  return std::all_of(first, values.lines.end(), isNamed);
-}
-
-/// Whether the text of a cell belongs to all rows: it stands in their middle, runs on, or is beside none. A
-/// few names that fill their cell may seem to run on, and a few values may stand in the middle.
-bool RuledRow::Spans(const CellOfRow& cell, const CellOfRow& values,
-                     const std::vector<LineInCell>& rows) const {
-  if (KeepsStep(cell, values)) return false;
-  if (cell.reachesOut || cell.lines.empty()) return cell.reachesOut;
-  // A name that wraps has its value beside one of its lines.
-  bool isBesideNone = false, isNamed = false;
-  for (const LineInCell& line : cell.lines) {
-    isNamed |= std::ranges::any_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); });
-    if (line.goesOn) continue;
-    isBesideNone |= !isNamed;
-    isNamed = false;
-  }
-  if (2 * std::ranges::count_if(cell.lines, &LineInCell::goesOn) >= std::ssize(cell.lines) || isBesideNone)
-    return true;
-  if (LeavesOut(cell, values) || IsColumnOfValues(cell, m_margin)) return false;
-  const int32_t first = values.lines.front().Centre(), last = values.lines.back().Centre();
-  const int64_t offMiddle = int64_t{cell.lines.front().Centre()} + cell.lines.back().Centre() - first - last;
-  // Where the last value alone has no name, this is a whole step.
-  return 2 * std::abs(offMiddle) * (std::ssize(values.lines) - 1) < int64_t{last} - first;
-}
-
-std::vector<zqRect> RuledRow::PartsOfRule(const CellOfRow& values,
-                                          const std::vector<LineInCell>& rows) const {
-  std::vector<zqRect> parts;
-  bool open = false;
-  for (const CellOfRow& cell : m_cells) {
-    const bool spans = Spans(cell, values, rows);
-    if (!spans && open) parts.back().right = cell.rect.right;
-    if (!spans && !open) parts.push_back(cell.rect);
-    open = !spans;
-  }
-  return parts;
-}
-
-std::vector<zqRect> RuledRow::RulesBetweenWrittenRows() const {
-  struct WrittenRow {
-    int32_t first = INT32_MAX, last = 0;
-    std::set<size_t> cells;
-  };
-  std::vector<std::pair<const LineInCell*, size_t>> lines;
-  ptrdiff_t follow = 0, goOn = 0;
-  for (size_t i = 0; i < m_cells.size(); ++i) {
-    const std::vector<LineInCell>& own = m_cells[i].lines;
-    if (own.empty()) continue;
-    for (const LineInCell& line : own) lines.emplace_back(&line, i);
-    follow += std::ssize(own) - 1;
-    // Small letters tell nothing where each line begins with one.
-    if (!IsSmallLetter(Trimmed(WideTextOf(*own.front().pieces.front()))[0]))
-      goOn += std::ranges::count_if(own, &LineInCell::goesOn);
-  }
-  // Where there are more columns than ruled ones, these are found first.
-  const auto hasColumns = [](const auto& line) { return line.first->pieces.size() > 1; };
-  if (2 * goOn > follow || 2 * std::ranges::count_if(lines, hasColumns) > std::ssize(lines)) return {};
-  std::ranges::stable_sort(lines, {}, [](const auto& line) { return line.first->Centre(); });
-  std::vector<WrittenRow> written;
-  CellOfRow rows;
-  for (const auto& [line, cell] : lines) {
-    if (written.empty() || line->Centre() > rows.lines.back().rect.bottom) {
-      written.emplace_back();
-      rows.lines.emplace_back();
-    }
-    rows.lines.back().rect.Enclose(line->rect);
-    written.back().cells.insert(cell);
-    for (zqCSO* piece : line->pieces)
-      for (const zqTextRun* run : zqRunsOf(*piece)) {
-        written.back().first = std::min(written.back().first, run->m_origSerial);
-        written.back().last = std::max(written.back().last, run->m_origSerial);
+/// One row of a grid, while it is asked whether it holds several.
+class RuledRow {
+ public:
+  RuledRow(const zqObjectCache& texts, const zqTblPrototype& grid, int32_t row) {
+    constexpr int32_t kInCell = 50;  // per cent
+    zqRect& extent = m_extent;
+    grid.GetRowRect(row, nullptr, &extent, 0);
+    std::vector<int32_t> margins;
+    for (int32_t col = 0, rows = 0, cols = 0; col < grid.GetNumbOfCols(); col += std::max(cols, 1)) {
+      CellOfRow& cell = m_cells.emplace_back();
+      cell.reachesOut = !grid.GetCell(row, col, &rows, &cols, nullptr, &cell.rect, 0) || rows != 1;
+      if (cell.reachesOut) {
+        cols = 1;
+        grid.GetColRect(col, nullptr, &cell.rect, 0);
+        cell.rect.ClipTo(extent);
       }
-  }
-  if (rows.lines.empty()) return {};
-  const std::vector<zqRect> parts = PartsOfRule(rows, rows.lines);
-  std::vector<zqRect> rules;
-  for (size_t i = 1; i < written.size(); ++i) {
-    WrittenRow &above = written[i - 1], &below = written[i];
-    const auto goesOnBelow = [&](size_t cell) { return below.cells.contains(cell); };
-    if (std::ranges::count_if(above.cells, goesOnBelow) < 2 || above.last > below.first) {
-      below.cells.merge(above.cells);  // they are one so far
-      below.first = std::min(below.first, above.first);
-      below.last = std::max(below.last, above.last);
-      continue;
+      const zqLineRange rules = grid.GetBeamsForAProj(false, col + std::max(cols, 1));
+      for (int32_t n = rules.first; n <= rules.last; ++n)
+        cell.ruledBehind |= grid.depot.vertBeams[n].type != zqBeamVirtual;
+      cell.lines = LinesOf(texts.In(cell.rect, kInCell), cell.rect);
+      for (const LineInCell& line : cell.lines)
+        margins.push_back(
+            std::max(std::min(line.rect.left - cell.rect.left, cell.rect.right - line.rect.right), 0));
     }
-    const int32_t y = segm::LowMiddle({rows.lines[i - 1].rect.bottom, rows.lines[i].rect.top});
-    for (const zqRect& part : parts) rules.emplace_back(y, y + 1, part.left, part.right);
+    std::vector<zqCSO*> across = texts.In(extent, kInCell);
+    std::erase_if(across, [&](zqCSO* text) {
+      return std::ranges::any_of(
+          m_cells, [&](const CellOfRow& cell) { return cell.rect.Contains(VisibleRectOf(*text), kInCell); });
+    });
+    m_across = LinesOf(std::move(across), extent);
+    if (margins.empty()) return;
+    const auto middle = margins.begin() + std::ssize(margins) / 2;
+    std::ranges::nth_element(margins, middle);
+    m_margin = *middle;
   }
-  return rules;
-}
-
-std::vector<zqRect> RuledRow::MissingRules() const {
-  const CellOfRow* const values = FindValues();
-  if (!values || (values->lines.size() == 2 && AnyTextGoesOn())) return {};
-  const auto isBesideValue = [&](const LineInCell& line) {
-    return std::ranges::any_of(values->lines, [&](const LineInCell& value) { return IsBeside(line, value); });
-  };
-  std::vector<LineInCell> rows = values->lines;
-  std::vector<zqSegm> whole;  // text that goes on
-  bool accompanied = false;
-  for (const CellOfRow& cell : m_cells) {
-    if (&cell == values || !KeepsStep(cell, *values)) continue;
-    accompanied = true;
-    for (size_t i = 0; i < cell.lines.size(); ++i) {
-      const LineInCell& line = cell.lines[i];
-      if (line.goesOn && !(isBesideValue(line) && isBesideValue(cell.lines[i + 1])))
-        whole.emplace_back(line.Centre(), cell.lines[i + 1].Centre());
-      if (std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); }))
-        rows.push_back(line);
-    }
-  }
-  if (!accompanied) return {};
-  for (const LineInCell& line : m_across)
-    if (std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); }))
-      rows.push_back(line);
-
-  const std::vector<zqRect> pieces = PartsOfRule(*values, rows);
-  std::vector<zqRect> rules;
-  std::ranges::sort(rows, {}, &LineInCell::Centre);
-  // Lines of one cell stand closer than rows do, and no value is beside the second one.
-  const auto stepTo = [&](size_t i) { return rows[i].Centre() - rows[i - 1].Centre(); };
-  int32_t closest = INT32_MAX;
-  for (size_t i = 1; i < rows.size(); ++i)
-    if (isBesideValue(rows[i])) closest = std::min(closest, stepTo(i));
-  for (size_t i = 1; i < rows.size(); ++i) {
-    if (!isBesideValue(rows[i]) && int64_t{8} * stepTo(i) < int64_t{7} * closest) continue;
-    const int32_t y = segm::LowMiddle({rows[i - 1].rect.bottom, rows[i].rect.top});
-    if (std::ranges::any_of(whole, [&](const zqSegm& text) { return text.start < y && y < text.end; }))
-      continue;
-    for (const zqRect& piece : pieces) rules.emplace_back(y, y + 1, piece.left, piece.right);
-  }
-  return rules;
-}
-
-std::optional<bool> RuledRow::Wraps() const {
-  std::vector<std::vector<zqTextLine*>> cells;
-  const CellOfRow* fullest = nullptr;
-  for (const CellOfRow& cell : m_cells) {
-    if (cell.lines.empty()) continue;
-    if (!fullest || cell.lines.size() > fullest->lines.size()) fullest = &cell;
-    cells.emplace_back();
-    for (const LineInCell& line : cell.lines)
-      for (zqCSO* piece : line.pieces)
-        if (piece->IsOfType(zqTypeTextLine)) cells.back().push_back(static_cast<zqTextLine*>(piece));
-  }
-  if (cells.size() < 2 || fullest->lines.size() < 2) return std::nullopt;
-  if (2 * std::ranges::count_if(m_cells, ChangesType) > std::ssize(cells)) return true;
-  if (!MissingRules().empty() || !RulesBetweenWrittenRows().empty()) return false;
-  const auto leavesOut = [&](const CellOfRow& cell) { return LeavesOut(cell, *fullest); };
-  const auto isPartOfRows = [&](const CellOfRow& cell) {
-    return leavesOut(cell) || IsColumnOfValues(cell, m_margin);
-  };
-  const auto keepsStep = [&](const CellOfRow& cell) {
-    return cell.lines.size() == fullest->lines.size() || leavesOut(cell);
-  };
-  return (AreWrittenInTurn(cells) && std::ranges::none_of(m_cells, isPartOfRows)) ||
-         2 * std::ranges::count_if(m_cells, keepsStep) <= std::ssize(cells);
-}
-
-std::vector<zqRect> RuledRow::RulesBelowNames(const std::vector<ColumnRule>& columns) const {
-  constexpr int32_t kNear = 8;  // units
-  // Where a rule that runs down to the foot of the row begins in it.
-  const auto startOf = [&](const ColumnRule& rule) {
-    for (const zqSegm& piece : rule.drawn)
-      if (piece.IsValInside(m_extent.bottom - 1) && piece.start > m_extent.top + kNear) return piece.start;
-    return m_extent.top;
-  };
-  std::vector<zqRect> rules;
-  for (size_t first = 1, next; first + 1 < columns.size(); first = next) {
-    const int32_t y = startOf(columns[first]);
-    for (next = first + 1; next + 1 < columns.size() && std::abs(startOf(columns[next]) - y) <= kNear;)
-      ++next;
-    if (y == m_extent.top) continue;
-    const zqSegm group(columns[first - 1].place.start, columns[next].place.end);
-    const zqSegm parted(columns[first].place.start, columns[next - 1].place.end);
-    OneDSet above, below;
-    for (const CellOfRow& cell : m_cells)
+  /// Whether it is one row with text that wraps, or several; neither where all stands on one line.
+  std::optional<bool> Wraps() const {
+    std::vector<std::vector<zqTextLine*>> cells;
+    const CellOfRow* fullest = nullptr;
+    for (const CellOfRow& cell : m_cells) {
+      if (cell.lines.empty()) continue;
+      if (!fullest || cell.lines.size() > fullest->lines.size()) fullest = &cell;
+      cells.emplace_back();
       for (const LineInCell& line : cell.lines)
         for (zqCSO* piece : line.pieces)
-          if (const zqSegm text = VisibleRectOf(*piece).XProj(); segm::Covers(group, text))
-            (line.Centre() < y ? above : below) += text;
-    bool named = above.Count() == 1 && (above & parted);
-    for (size_t column = first; column <= next; ++column)
-      named = named && (below & zqSegm(columns[column - 1].place.end, columns[column].place.start));
-    if (named) rules.emplace_back(y, y + 1, group.start, group.end);
-  }
-  return rules;
-}
-
-std::vector<zqRect> RuledRow::RulesAtBreaks(std::vector<ColumnRule> columns) const {
-  const auto names = std::ranges::find_if(m_cells, [](const CellOfRow& cell) { return !cell.lines.empty(); });
-  if (names == m_cells.end()) return {};
-  std::vector<LineInCell> lines = m_across;
-  for (const CellOfRow& cell : m_cells) lines.insert(lines.end(), cell.lines.begin(), cell.lines.end());
-  std::erase_if(columns, [&](const ColumnRule& rule) {
-    const auto isBeside = [&](const LineInCell& line) { return rule.drawn & line.Centre(); };
-    return std::ranges::none_of(lines, isBeside) || std::ranges::all_of(lines, isBeside);
-  });
-  // More values side by side than these rules part have columns that are found later, and the rows with them.
-  const auto lacksColumns = [&](const CellOfRow& cell) {
-    const auto parted = std::ranges::count_if(
-        columns, [&](const ColumnRule& rule) { return segm::Covers(cell.rect.XProj(), rule.place); });
-    return std::ranges::any_of(cell.lines,
-                               [&](const LineInCell& line) { return std::ssize(line.pieces) > parted + 1; });
-  };
-  if (columns.empty() || std::any_of(std::next(names), m_cells.end(), lacksColumns)) return {};
-
-  std::vector<zqRect> rules;
-  int32_t top = m_extent.top;
-  const auto endRow = [&](int32_t bottom) {
-    for (const ColumnRule& rule : columns) {
-      const bool spanned = std::ranges::any_of(lines, [&](const LineInCell& line) {
-        return top <= line.Centre() && line.Centre() < bottom && !(rule.drawn & line.Centre());
-      });
-      if (!spanned) rules.emplace_back(top, bottom, rule.place.start, rule.place.end);
+          if (piece->IsOfType(zqTypeTextLine)) cells.back().push_back(static_cast<zqTextLine*>(piece));
     }
-    top = bottom;
-  };
-  for (size_t i = 1; i < names->lines.size(); ++i) {
-    const LineInCell& name = names->lines[i];
-    zqSegm gap(names->lines[i - 1].rect.bottom, name.rect.top);
-    zqSegm step(names->lines.front().Centre(), names->lines.back().Centre());  // from value to value
-    bool accompanied = false, torn = names->lines[i - 1].goesOn;
-    for (auto cell = std::next(names); cell != m_cells.end(); ++cell)
-      for (size_t n = 0; n < cell->lines.size(); ++n) {
-        const LineInCell& line = cell->lines[n];
-        if (IsBeside(line, name)) {
-          accompanied = true;
-          torn |= n > 0 && cell->lines[n - 1].goesOn;
-        }
-        if (line.Centre() < name.Centre() && !IsBeside(line, name)) {
-          gap.start = std::max(gap.start, line.rect.bottom);
-          step.start = std::max(step.start, line.Centre());
-        } else {
-          step.end = std::min(step.end, line.Centre());
-        }
-      }
-    const bool breaks =
-        std::ranges::any_of(columns, [&](const ColumnRule& rule) { return rule.BreaksIn(step); });
-    if (torn || (!accompanied && !breaks)) continue;
-    const int32_t y = segm::LowMiddle(gap);
-    rules.emplace_back(y, y + 1, m_extent.left, m_extent.right);
-    endRow(y);
+    if (cells.size() < 2 || fullest->lines.size() < 2) return std::nullopt;
+    if (2 * std::ranges::count_if(m_cells, ChangesType) > std::ssize(cells)) return true;
+    if (!MissingRules().empty() || !RulesBetweenWrittenRows().empty()) return false;
+    const auto leavesOut = [&](const CellOfRow& cell) { return LeavesOut(cell, *fullest); };
+    const auto isPartOfRows = [&](const CellOfRow& cell) {
+      return leavesOut(cell) || IsColumnOfValues(cell, m_margin);
+    };
+    const auto keepsStep = [&](const CellOfRow& cell) {
+      return cell.lines.size() == fullest->lines.size() || leavesOut(cell);
+    };
+    return (AreWrittenInTurn(cells) && std::ranges::none_of(m_cells, isPartOfRows)) ||
+           2 * std::ranges::count_if(m_cells, keepsStep) <= std::ssize(cells);
   }
-  endRow(m_extent.bottom);
-  return rules;
-}
+  /// The rules that it lacks.
+  std::vector<zqRect> MissingRules() const {
+    const CellOfRow* const values = FindValues();
+    if (!values || (values->lines.size() == 2 && AnyTextGoesOn())) return {};
+    const auto isBesideValue = [&](const LineInCell& line) {
+      return std::ranges::any_of(values->lines,
+                                 [&](const LineInCell& value) { return IsBeside(line, value); });
+    };
+    std::vector<LineInCell> rows = values->lines;
+    std::vector<zqSegm> whole;  // text that goes on
+    bool accompanied = false;
+    for (const CellOfRow& cell : m_cells) {
+      if (&cell == values || !KeepsStep(cell, *values)) continue;
+      accompanied = true;
+      for (size_t i = 0; i < cell.lines.size(); ++i) {
+        const LineInCell& line = cell.lines[i];
+        if (line.goesOn && !(isBesideValue(line) && isBesideValue(cell.lines[i + 1])))
+          whole.emplace_back(line.Centre(), cell.lines[i + 1].Centre());
+        if (std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); }))
+          rows.push_back(line);
+      }
+    }
+    if (!accompanied) return {};
+    for (const LineInCell& line : m_across)
+      if (std::ranges::none_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); }))
+        rows.push_back(line);
+
+    const std::vector<zqRect> pieces = PartsOfRule(*values, rows);
+    std::vector<zqRect> rules;
+    std::ranges::sort(rows, {}, &LineInCell::Centre);
+    // Lines of one cell stand closer than rows do, and no value is beside the second one.
+    const auto stepTo = [&](size_t i) { return rows[i].Centre() - rows[i - 1].Centre(); };
+    int32_t closest = INT32_MAX;
+    for (size_t i = 1; i < rows.size(); ++i)
+      if (isBesideValue(rows[i])) closest = std::min(closest, stepTo(i));
+    for (size_t i = 1; i < rows.size(); ++i) {
+      if (!isBesideValue(rows[i]) && int64_t{8} * stepTo(i) < int64_t{7} * closest) continue;
+      const int32_t y = segm::LowMiddle({rows[i - 1].rect.bottom, rows[i].rect.top});
+      if (std::ranges::any_of(whole, [&](const zqSegm& text) { return text.start < y && y < text.end; }))
+        continue;
+      for (const zqRect& piece : pieces) rules.emplace_back(y, y + 1, piece.left, piece.right);
+    }
+    return rules;
+  }
+  /// The same between lines that were written across the cells: cells are written one after the other.
+  std::vector<zqRect> RulesBetweenWrittenRows() const {
+    struct WrittenRow {
+      int32_t first = INT32_MAX, last = 0;
+      std::set<size_t> cells;
+    };
+    std::vector<std::pair<const LineInCell*, size_t>> lines;
+    ptrdiff_t follow = 0, goOn = 0;
+    for (size_t i = 0; i < m_cells.size(); ++i) {
+      const std::vector<LineInCell>& own = m_cells[i].lines;
+      if (own.empty()) continue;
+      for (const LineInCell& line : own) lines.emplace_back(&line, i);
+      follow += std::ssize(own) - 1;
+      // Small letters tell nothing where each line begins with one.
+      if (!IsSmallLetter(Trimmed(WideTextOf(*own.front().pieces.front()))[0]))
+        goOn += std::ranges::count_if(own, &LineInCell::goesOn);
+    }
+    // Where there are more columns than ruled ones, these are found first.
+    const auto hasColumns = [](const auto& line) { return line.first->pieces.size() > 1; };
+    if (2 * goOn > follow || 2 * std::ranges::count_if(lines, hasColumns) > std::ssize(lines)) return {};
+    std::ranges::stable_sort(lines, {}, [](const auto& line) { return line.first->Centre(); });
+    std::vector<WrittenRow> written;
+    CellOfRow rows;
+    for (const auto& [line, cell] : lines) {
+      if (written.empty() || line->Centre() > rows.lines.back().rect.bottom) {
+        written.emplace_back();
+        rows.lines.emplace_back();
+      }
+      rows.lines.back().rect.Enclose(line->rect);
+      written.back().cells.insert(cell);
+      for (zqCSO* piece : line->pieces)
+        for (const zqTextRun* run : zqRunsOf(*piece)) {
+          written.back().first = std::min(written.back().first, run->m_origSerial);
+          written.back().last = std::max(written.back().last, run->m_origSerial);
+        }
+    }
+    if (rows.lines.empty()) return {};
+    const std::vector<zqRect> parts = PartsOfRule(rows, rows.lines);
+    std::vector<zqRect> rules;
+    for (size_t i = 1; i < written.size(); ++i) {
+      WrittenRow &above = written[i - 1], &below = written[i];
+      const auto goesOnBelow = [&](size_t cell) { return below.cells.contains(cell); };
+      if (std::ranges::count_if(above.cells, goesOnBelow) < 2 || above.last > below.first) {
+        below.cells.merge(above.cells);  // they are one so far
+        below.first = std::min(below.first, above.first);
+        below.last = std::max(below.last, above.last);
+        continue;
+      }
+      const int32_t y = segm::LowMiddle({rows.lines[i - 1].rect.bottom, rows.lines[i].rect.top});
+      for (const zqRect& part : parts) rules.emplace_back(y, y + 1, part.left, part.right);
+    }
+    return rules;
+  }
+  /// The same where a rule between columns stops beside some lines: a cell of theirs spans these columns, and
+  /// they are a row of their own.
+  std::vector<zqRect> RulesAtBreaks(std::vector<ColumnRule> columns) const {
+    const auto names =
+        std::ranges::find_if(m_cells, [](const CellOfRow& cell) { return !cell.lines.empty(); });
+    if (names == m_cells.end()) return {};
+    std::vector<LineInCell> lines = m_across;
+    for (const CellOfRow& cell : m_cells) lines.insert(lines.end(), cell.lines.begin(), cell.lines.end());
+    std::erase_if(columns, [&](const ColumnRule& rule) {
+      const auto isBeside = [&](const LineInCell& line) { return rule.drawn & line.Centre(); };
+      return std::ranges::none_of(lines, isBeside) || std::ranges::all_of(lines, isBeside);
+    });
+    // More values side by side than these rules part have columns that are found later, and the rows with
+    // them.
+    const auto lacksColumns = [&](const CellOfRow& cell) {
+      const auto parted = std::ranges::count_if(
+          columns, [&](const ColumnRule& rule) { return segm::Covers(cell.rect.XProj(), rule.place); });
+      return std::ranges::any_of(
+          cell.lines, [&](const LineInCell& line) { return std::ssize(line.pieces) > parted + 1; });
+    };
+    if (columns.empty() || std::any_of(std::next(names), m_cells.end(), lacksColumns)) return {};
+
+    std::vector<zqRect> rules;
+    int32_t top = m_extent.top;
+    const auto endRow = [&](int32_t bottom) {
+      for (const ColumnRule& rule : columns) {
+        const bool spanned = std::ranges::any_of(lines, [&](const LineInCell& line) {
+          return top <= line.Centre() && line.Centre() < bottom && !(rule.drawn & line.Centre());
+        });
+        if (!spanned) rules.emplace_back(top, bottom, rule.place.start, rule.place.end);
+      }
+      top = bottom;
+    };
+    for (size_t i = 1; i < names->lines.size(); ++i) {
+      const LineInCell& name = names->lines[i];
+      zqSegm gap(names->lines[i - 1].rect.bottom, name.rect.top);
+      zqSegm step(names->lines.front().Centre(), names->lines.back().Centre());  // from value to value
+      bool accompanied = false, torn = names->lines[i - 1].goesOn;
+      for (auto cell = std::next(names); cell != m_cells.end(); ++cell)
+        for (size_t n = 0; n < cell->lines.size(); ++n) {
+          const LineInCell& line = cell->lines[n];
+          if (IsBeside(line, name)) {
+            accompanied = true;
+            torn |= n > 0 && cell->lines[n - 1].goesOn;
+          }
+          if (line.Centre() < name.Centre() && !IsBeside(line, name)) {
+            gap.start = std::max(gap.start, line.rect.bottom);
+            step.start = std::max(step.start, line.Centre());
+          } else {
+            step.end = std::min(step.end, line.Centre());
+          }
+        }
+      const bool breaks =
+          std::ranges::any_of(columns, [&](const ColumnRule& rule) { return rule.BreaksIn(step); });
+      if (torn || (!accompanied && !breaks)) continue;
+      const int32_t y = segm::LowMiddle(gap);
+      rules.emplace_back(y, y + 1, m_extent.left, m_extent.right);
+      endRow(y);
+    }
+    endRow(m_extent.bottom);
+    return rules;
+  }
+  /// The same where rules between columns begin in the open, below a name that these columns have in common.
+  std::vector<zqRect> RulesBelowNames(const std::vector<ColumnRule>& columns) const {
+    constexpr int32_t kNear = 8;  // units
+    // Where a rule that runs down to the foot of the row begins in it.
+    const auto startOf = [&](const ColumnRule& rule) {
+      for (const zqSegm& piece : rule.drawn)
+        if (piece.IsValInside(m_extent.bottom - 1) && piece.start > m_extent.top + kNear) return piece.start;
+      return m_extent.top;
+    };
+    std::vector<zqRect> rules;
+    for (size_t first = 1, next; first + 1 < columns.size(); first = next) {
+      const int32_t y = startOf(columns[first]);
+      for (next = first + 1; next + 1 < columns.size() && std::abs(startOf(columns[next]) - y) <= kNear;)
+        ++next;
+      if (y == m_extent.top) continue;
+      const zqSegm group(columns[first - 1].place.start, columns[next].place.end);
+      const zqSegm parted(columns[first].place.start, columns[next - 1].place.end);
+      OneDSet above, below;
+      for (const CellOfRow& cell : m_cells)
+        for (const LineInCell& line : cell.lines)
+          for (zqCSO* piece : line.pieces)
+            if (const zqSegm text = VisibleRectOf(*piece).XProj(); segm::Covers(group, text))
+              (line.Centre() < y ? above : below) += text;
+      bool named = above.Count() == 1 && (above & parted);
+      for (size_t column = first; column <= next; ++column)
+        named = named && (below & zqSegm(columns[column - 1].place.end, columns[column].place.start));
+      if (named) rules.emplace_back(y, y + 1, group.start, group.end);
+    }
+    return rules;
+  }
+
+ private:
+  /// The column with most values.
+  const CellOfRow* FindValues() const {
+    const CellOfRow* found = nullptr;
+    for (const CellOfRow& cell : m_cells)
+      if (IsColumnOfValues(cell, m_margin) && (!found || cell.lines.size() > found->lines.size()))
+        found = &cell;
+    return found;
+  }
+  /// Then two lines are more likely one row that wraps.
+  bool AnyTextGoesOn() const {
+    return std::ranges::any_of(
+        m_cells, [](const CellOfRow& cell) { return std::ranges::any_of(cell.lines, &LineInCell::goesOn); });
+  }
+  /// Whether a cell has text beside each value. A unit above them has no name.
+  bool KeepsStep(const CellOfRow& cell, const CellOfRow& values) const {
+    const auto isNamed = [&](const LineInCell& value) {
+      return std::ranges::any_of(cell.lines, [&](const LineInCell& line) { return IsBeside(line, value); });
+    };
+    const auto first = values.lines.begin() + IsUnit(values.lines.front());
+    return std::all_of(first, values.lines.end(), isNamed);
+  }
+  /// Whether the text of a cell belongs to all rows: it stands in their middle, runs on, or is beside none. A
+  /// few names that fill their cell may seem to run on, and a few values may stand in the middle.
+  bool Spans(const CellOfRow& cell, const CellOfRow& values, const std::vector<LineInCell>& rows) const {
+    if (KeepsStep(cell, values)) return false;
+    if (cell.reachesOut || cell.lines.empty()) return cell.reachesOut;
+    // A name that wraps has its value beside one of its lines.
+    bool isBesideNone = false, isNamed = false;
+    for (const LineInCell& line : cell.lines) {
+      isNamed |= std::ranges::any_of(rows, [&](const LineInCell& row) { return IsBeside(line, row); });
+      if (line.goesOn) continue;
+      isBesideNone |= !isNamed;
+      isNamed = false;
+    }
+    if (2 * std::ranges::count_if(cell.lines, &LineInCell::goesOn) >= std::ssize(cell.lines) || isBesideNone)
+      return true;
+    if (LeavesOut(cell, values) || IsColumnOfValues(cell, m_margin)) return false;
+    const int32_t first = values.lines.front().Centre(), last = values.lines.back().Centre();
+    const int64_t offMiddle =
+        int64_t{cell.lines.front().Centre()} + cell.lines.back().Centre() - first - last;
+    // Where the last value alone has no name, this is a whole step.
+    return 2 * std::abs(offMiddle) * (std::ssize(values.lines) - 1) < int64_t{last} - first;
+  }
+  /// The extents of a rule between such rows: it stops at cells that span them.
+  std::vector<zqRect> PartsOfRule(const CellOfRow& values, const std::vector<LineInCell>& rows) const {
+    std::vector<zqRect> parts;
+    bool open = false;
+    for (const CellOfRow& cell : m_cells) {
+      const bool spans = Spans(cell, values, rows);
+      if (!spans && open) parts.back().right = cell.rect.right;
+      if (!spans && !open) parts.push_back(cell.rect);
+      open = !spans;
+    }
+    return parts;
+  }
+
+  zqRect m_extent;
+  std::vector<CellOfRow> m_cells;    ///< from left to right
+  std::vector<LineInCell> m_across;  ///< text that no cell holds
+  int32_t m_margin = 0;              ///< usual between text and the side of a cell
+};
 
 }  // namespace
 

@@ -11,7 +11,7 @@
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
 #include "ks/tables/grid/prototype.h"
-#include "ks/tables/ruled/unruled_rows.h"
+#include "ks/tables/ruled/unruled.h"
 #include "ks/tables/table_content.h"
 #include "model/text_line.h"
 

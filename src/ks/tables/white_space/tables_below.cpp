@@ -18,12 +18,6 @@ std::vector<zqSegm> CellsOf(Rows rows) {
   return cells;
 }
 
-int32_t MostCells(Rows rows) {
-  int32_t most = 0;
-  for (const zqWSTLine& row : rows) most = std::max(most, GetLineSegs(row).Count());
-  return most;
-}
-
 ptrdiff_t CountValues(const zqWSTLine& row) { return std::ranges::count(KindsOf(row), zqTextKind::kValue); }
 
 /// Whether cells of the others reach into a column behind the first, but are not set as its own are. An empty
@@ -67,7 +61,7 @@ bool HeadsAnotherTable(Rows rows, size_t row) {
          head.bounds.top - last.bounds.bottom > first.bounds.top - head.bounds.bottom + head.height / 2 &&
          std::ranges::count_if(above, HasCells) > 1 &&
          std::ranges::any_of(above, [](const zqWSTLine& other) { return CountValues(other) > 0; }) &&
-         (MostCells(above) < names || HaveOtherColumns(below, above));
+         HaveOtherColumns(below, above);
 }
 
 bool IsAnotherTableBelow(zqLineMatrix above, const zqLineMatrix& rows) {

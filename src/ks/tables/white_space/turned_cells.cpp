@@ -3,7 +3,6 @@
 #include "ks/common/directions.h"
 #include "ks/common/tree_tools.h"
 #include "ks/common/turned_words.h"
-#include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/table_page.h"
 #include "model/text_line.h"

@@ -1,10 +1,7 @@
 #include "ks/tables/white_space/finder/find_ws_table.h"
 
 #include "ks/tables/white_space/finder/contents_page.h"
-#include "ks/tables/white_space/finder/partly_ruled.h"
-#include "ks/tables/white_space/finder/sheets.h"
-#include "ks/tables/white_space/finder/side_groups.h"
-#include "ks/tables/white_space/finder/side_tables.h"
+#include "ks/tables/white_space/finder/steps.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
 

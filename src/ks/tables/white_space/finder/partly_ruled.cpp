@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/finder/partly_ruled.h"
+#include "ks/tables/white_space/finder/steps.h"
 
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/directions.h"
@@ -6,8 +6,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
-#include "ks/tables/ruled/unruled_columns.h"
-#include "ks/tables/ruled/unruled_rows.h"
+#include "ks/tables/ruled/unruled.h"
 #include "ks/tables/ruled/virtual_beams.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/ruled_grid.h"

@@ -1,11 +1,10 @@
-#include "ks/tables/white_space/finder/sheets.h"
+#include "ks/tables/white_space/finder/steps.h"
 
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/line_matrix.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
-#include "model/region.h"
 
 namespace wst {
 namespace {

@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/finder/side_groups.h"
+#include "ks/tables/white_space/finder/steps.h"
 
 #include "ks/common/object_kinds.h"
 #include "ks/tables/white_space/cell_text.h"

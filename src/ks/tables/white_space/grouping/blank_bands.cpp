@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/grouping/blank_bands.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
@@ -153,8 +153,7 @@ class BandedRows {
       }
       labels += isLabel;
     }
-    return columns.Count() - labels >= kFewestColumns && 4 * titled < cells &&
-           !AreWrittenInTurn(texts);
+    return columns.Count() - labels >= kFewestColumns && 4 * titled < cells && !AreWrittenInTurn(texts);
   }
 
   Bands m_bands;

@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/grouping/form_tables.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/grouping/stacks.h"

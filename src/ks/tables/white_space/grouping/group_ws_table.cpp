@@ -2,25 +2,13 @@
 
 #include "ks/tables/white_space/contents_blocks.h"
 #include "ks/tables/white_space/framed_rows.h"
-#include "ks/tables/white_space/grouping/blank_bands.h"
-#include "ks/tables/white_space/grouping/form_tables.h"
-#include "ks/tables/white_space/grouping/heads_above.h"
-#include "ks/tables/white_space/grouping/named_values.h"
-#include "ks/tables/white_space/grouping/over_the_page.h"
-#include "ks/tables/white_space/grouping/paired_texts.h"
-#include "ks/tables/white_space/grouping/parted_rows.h"
-#include "ks/tables/white_space/grouping/running_rows.h"
-#include "ks/tables/white_space/grouping/stack_tables.h"
-#include "ks/tables/white_space/grouping/stacks.h"
-#include "ks/tables/white_space/grouping/titles_between.h"
+#include "ks/tables/white_space/grouping/steps.h"
 #include "ks/tables/white_space/grouping/value_tables.h"
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/page_layout_info.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/side_by_side/blocks_beside.h"
-#include "ks/tables/white_space/side_by_side/notes_beside_rows.h"
-#include "ks/text/lines/line_tools.h"
 
 bool zqGroupWSTableKS::Process(zqCSO* object) {
   using namespace wst;

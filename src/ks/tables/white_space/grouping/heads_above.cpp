@@ -1,7 +1,6 @@
-#include "ks/tables/white_space/grouping/heads_above.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"

@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/grouping/named_values.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include <optional>
 

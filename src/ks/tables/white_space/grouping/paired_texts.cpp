@@ -1,11 +1,10 @@
-#include "ks/tables/white_space/grouping/paired_texts.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
-#include "ks/tables/white_space/grouping/stacks.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/text_line.h"

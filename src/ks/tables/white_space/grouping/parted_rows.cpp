@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/grouping/parted_rows.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include <algorithm>
 #include <iterator>
@@ -267,7 +267,8 @@ class PartedRows {
   }
 
  private:
-  /// Text that sticks out of the drawings belongs to no row of theirs. Beyond rules a head may reach a little.
+  /// Text that sticks out of the drawings belongs to no row of theirs. Beyond rules a head may reach a
+  /// little.
   bool HoldsText(const BandOfText& text) const {
     const int32_t beyond = m_ruled ? text.lineHeight : zqSameTintEdge;
     return Holds({m_across.start - beyond, m_across.end + beyond}, text.place.XProj());

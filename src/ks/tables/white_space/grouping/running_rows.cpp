@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/grouping/running_rows.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include <algorithm>
 

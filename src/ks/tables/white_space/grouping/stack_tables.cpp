@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/grouping/stack_tables.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/grouping/boundaries.h"
@@ -134,8 +134,8 @@ bool SplitAndMergeTopBotRegionsToWSTable(zqWSTPage& page, Regions& regions, zqTa
   const bool footTrimmed = TrimFoot(page, regions, table);
   const bool textTrimmed =
       TrimText(page, regions, table.minLineHeight, table.rect) || TakeRowsBeside(page, regions, table, false);
-  return textTrimmed || TakeRowsBeside(page, regions, table, true) || TrimHead(page, *regions.front(), table) ||
-         TakeHeadFromAbove(page, regions, table, footTrimmed);
+  return textTrimmed || TakeRowsBeside(page, regions, table, true) ||
+         TrimHead(page, *regions.front(), table) || TakeHeadFromAbove(page, regions, table, footTrimmed);
 }
 
 /// A long, wide table in which each column is really two under one heading.

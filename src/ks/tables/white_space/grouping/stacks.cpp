@@ -4,6 +4,7 @@
 #include "ks/tables/white_space/framed_rows.h"
 #include "ks/tables/white_space/grouping/columned_regions.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
+#include "ks/tables/white_space/grouping/steps.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"

@@ -7,11 +7,6 @@
 // each other whose text stands in the same columns.
 namespace wst {
 
-namespace stacks {
-/// Fills the page's region matrix with the stacks. A table inside a single region is made on the way.
-void MakeRegMatrix(zqWSTPage& page);
-}  // namespace stacks
-
 /// Contents, fields, lists side by side, and drawings that are no ornaments forbid one.
 bool MayHoldTable(zqWSTPage& page, zqCSO& region);
 /// Whether lower may go on where upper ends: it has an edge in common, and is neither far off nor behind

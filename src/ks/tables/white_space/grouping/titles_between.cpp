@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/grouping/titles_between.h"
+#include "ks/tables/white_space/grouping/steps.h"
 
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"

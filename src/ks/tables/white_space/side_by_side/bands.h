@@ -38,4 +38,24 @@ inline int64_t GapAbove(Bands bands, size_t band) {
 /// Whether two bands are rows of one table.
 bool ShareColumns(const Band& a, const Band& b);
 
+/// A text that stands beside others.
+struct Block {
+  zqRect place;
+  std::vector<zqTextLine*> lines;
+
+  /// Where its text stands, without the room beside higher ones.
+  zqSegm Height() const;
+  int32_t Rows() const { return RowCount(CollectTextLines(lines)); }
+  /// Whether most of its rows have several cells.
+  bool HasRows() const;
+  bool HasWord() const;
+  /// In several rows.
+  bool SaysMoreThanNames() const;
+};
+
+/// What stands in these columns of some bands, a text to a column.
+std::vector<Block> BlocksIn(Bands bands, const OneDSet& columns);
+/// The lines of each.
+std::vector<std::vector<zqTextLine*>> LinesOf(std::span<const Block> blocks);
+
 }  // namespace wst

@@ -6,10 +6,7 @@
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/regions.h"
-#include "ks/tables/white_space/side_by_side/cells_or_texts.h"
-#include "ks/tables/white_space/side_by_side/signatures.h"
-#include "ks/tables/white_space/side_by_side/telling_texts.h"
-#include "ks/tables/white_space/side_by_side/written_in_turn.h"
+#include "ks/tables/white_space/side_by_side/texts_apart.h"
 #include "ks/tables/white_space/verdict.h"
 #include "ks/text/lines/hanging_number.h"
 

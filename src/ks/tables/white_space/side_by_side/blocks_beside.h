@@ -7,9 +7,11 @@ namespace wst {
 /// letter, the boxes of a bill. Each was written as a whole, and nothing above or below goes on in their
 /// columns. Once the tables are found, what was written in columns is read so, however short its lines are.
 ///
-/// Such texts are known by what they say (facts_beside.h, signatures.h, text_at_side.h), else by the order in
-/// which they were written (written_in_turn.h), and else by the blanks between them. Of the last two
-/// cells_or_texts.h tells whether they are the columns of a table.
+/// Such texts are known by what they say, else by the order in which they were written, and else by the
+/// blanks between them (texts_apart.h).
 void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound);
+/// Parts the rows right below a ruled table that go on in its columns, such as those of averages, from the
+/// notes that stand beside them and beyond the table.
+void SeparateNotesBesideRows(zqWSTPage& page);
 
 }  // namespace wst

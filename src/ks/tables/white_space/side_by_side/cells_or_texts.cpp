@@ -1,4 +1,4 @@
-#include "ks/tables/white_space/side_by_side/cells_or_texts.h"
+#include "ks/tables/white_space/side_by_side/texts_apart.h"
 
 #include <algorithm>
 #include <initializer_list>

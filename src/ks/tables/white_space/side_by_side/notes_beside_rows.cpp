@@ -1,9 +1,9 @@
-#include "ks/tables/white_space/side_by_side/notes_beside_rows.h"
+#include "ks/tables/white_space/side_by_side/blocks_beside.h"
 
 #include <array>
 
 #include "ks/tables/white_space/regions.h"
-#include "ks/tables/white_space/side_by_side/blocks.h"
+#include "ks/tables/white_space/side_by_side/bands.h"
 
 namespace wst {
 

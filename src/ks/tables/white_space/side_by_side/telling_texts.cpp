@@ -1,11 +1,10 @@
-#include "ks/tables/white_space/side_by_side/telling_texts.h"
+#include "ks/tables/white_space/side_by_side/texts_apart.h"
 
 #include <algorithm>
 #include <cmath>
 #include <functional>
 #include <set>
 #include <string>
-#include <string_view>
 
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"

@@ -1,8 +1,6 @@
-#include "ks/tables/white_space/side_by_side/written_in_turn.h"
+#include "ks/tables/white_space/side_by_side/texts_apart.h"
 
 #include <algorithm>
-
-#include "ks/tables/white_space/side_by_side/cells_or_texts.h"
 
 namespace wst {
 namespace {

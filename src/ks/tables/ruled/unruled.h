@@ -28,3 +28,8 @@ int32_t RuleRowsOfValues(zqCSO& page, const zqTblPrototype& grid);
 /// They are read so: rows of their own come one after the other, and so do their lines. Values may stand
 /// below each other in one cell all the same.
 bool AreWrittenByCells(std::span<const std::vector<zqTextLine*>> cells);
+
+/// Rules the columns of values that stand in one ruled column, as in a table whose rules part only its
+/// groups, and tells whether there are any. The heads of a group and the titles between the rows span its
+/// columns.
+bool RuleColumnsOfValues(zqCSO& page, const zqTblPrototype& grid);
