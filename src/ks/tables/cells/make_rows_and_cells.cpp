@@ -28,11 +28,6 @@ int32_t FindAndSetTableOrientation(zqTable& table) {
   return 0;
 }
 
-struct GridCell {
-  int32_t row, col, rowSpan = 0, colSpan = 0;
-  zqRect rect{};
-};
-
 /// Whether a cell lies in the gap between the two lines of a rule, which is no row or column.
 bool IsGapOfRule(zqRect cell, const zqRect& all, const zqObjectCache& lines) {
   constexpr int32_t kHalf = 50;  // percent
@@ -80,28 +75,21 @@ bool CloseCornersBeside(zqTblPrototype& grid, int32_t rotation, zqTable& table) 
 
 /// The cells in reading order. Rows and columns in which no cell starts are not counted in the spans: a table
 /// cannot have them.
-std::vector<GridCell> CellsOf(const zqTblPrototype& grid, int32_t rotation, zqTable& table) {
+std::vector<zqGridCell> CellsOf(const zqTblPrototype& grid, int32_t rotation, zqTable& table) {
   int32_t rows = grid.GetNumbOfRows(), cols = grid.GetNumbOfCols();
   if (rotation == 90 || rotation == 270) std::swap(rows, cols);
-  std::vector<GridCell> cells;
+  std::vector<zqGridCell> cells = grid.Cells(rotation);
   std::vector<int32_t> rowsBefore(rows + 1), colsBefore(cols + 1);
   const zqObjectCache lines(zqCollect(table, zqTypeTextLine));
-  for (int32_t row = 0; row < rows; ++row) {
-    for (int32_t col = 0; col < cols; ++col) {
-      GridCell cell{row, col};
-      if (!grid.GetCell(row, col, &cell.rowSpan, &cell.colSpan, nullptr, &cell.rect, rotation) ||
-          IsGapOfRule(cell.rect, VisibleRectOf(table), lines))
-        continue;
-      if (rotation == 0 && row == 0 && (col == 0 || col + 1 == cols) &&
-          WhatIsAtSide(grid, col, table) == Side::kBeside)
-        continue;
-      rowsBefore[row + 1] = colsBefore[col + 1] = 1;
-      cells.push_back(cell);
-    }
-  }
+  std::erase_if(cells, [&](const zqGridCell& cell) {
+    const bool atSide = rotation == 0 && cell.row == 0 && (cell.col == 0 || cell.col + 1 == cols);
+    return IsGapOfRule(cell.inner, VisibleRectOf(table), lines) ||
+           (atSide && WhatIsAtSide(grid, cell.col, table) == Side::kBeside);
+  });
+  for (const zqGridCell& cell : cells) rowsBefore[cell.row + 1] = colsBefore[cell.col + 1] = 1;
   std::partial_sum(rowsBefore.begin(), rowsBefore.end(), rowsBefore.begin());
   std::partial_sum(colsBefore.begin(), colsBefore.end(), colsBefore.begin());
-  for (GridCell& cell : cells) {
+  for (zqGridCell& cell : cells) {
     cell.rowSpan = rowsBefore[std::clamp(cell.row + cell.rowSpan, cell.row + 1, rows)] - rowsBefore[cell.row];
     cell.colSpan = colsBefore[std::clamp(cell.col + cell.colSpan, cell.col + 1, cols)] - colsBefore[cell.col];
   }
@@ -180,13 +168,13 @@ bool zqMakeRowsAndCells::MakeRows(zqTable& table, const zqTblPrototype& grid, in
   zqCellFiller filler(table, Name());
   zqTableRow* row = nullptr;
   int32_t rowNumber = -1;
-  for (const GridCell& place : CellsOf(grid, rotation, table)) {
+  for (const zqGridCell& place : CellsOf(grid, rotation, table)) {
     if (place.row != rowNumber) {
       zqRect rect;
       grid.GetRowRect(rowNumber = place.row, nullptr, &rect, rotation);
       row = AppendNew<zqTableRow>(table, rect);
     }
-    zqTableCell* cell = row ? AppendNew<zqTableCell>(*row, place.rect) : nullptr;
+    zqTableCell* cell = row ? AppendNew<zqTableCell>(*row, place.inner) : nullptr;
     if (!cell) return false;
     cell->m_rowSpan = place.rowSpan;
     cell->m_colSpan = place.colSpan;

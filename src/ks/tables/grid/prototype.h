@@ -10,6 +10,12 @@
 class zqHistogram;
 class zqList;
 
+/// A cell of a grid.
+struct zqGridCell {
+  int32_t row, col, rowSpan, colSpan;
+  zqRect outer, inner;  ///< with the border lines, and without them
+};
+
 /// A table prototype: the ruling lines of one table, and the grid of rows, columns and cells that they make.
 ///
 /// "Find Frames" makes one of every group of lines that may be a table, rates it, and leaves it to region
@@ -76,6 +82,8 @@ class zqTblPrototype : public zqSubClass {
   /// False where no cell starts. Every output may be null.
   bool GetCell(int32_t row, int32_t col, int32_t* rowSpan, int32_t* colSpan, zqRect* outer, zqRect* inner,
                int32_t rotation) const;
+  /// All of them, row by row.
+  std::vector<zqGridCell> Cells(int32_t rotation = 0) const;
   void GetRowRect(int32_t row, zqRect* outer, zqRect* inner, int32_t rotation) const;
   void GetColRect(int32_t col, zqRect* outer, zqRect* inner, int32_t rotation) const;
   /// False when a cell has no extent.

@@ -149,6 +149,18 @@ bool zqTblPrototype::GetCell(int32_t row, int32_t col, int32_t* rowSpan, int32_t
   return true;
 }
 
+std::vector<zqGridCell> zqTblPrototype::Cells(int32_t rotation) const {
+  int32_t rows = GetNumbOfRows(), cols = GetNumbOfCols();
+  if (IsTurned(rotation)) std::swap(rows, cols);
+  std::vector<zqGridCell> cells;
+  zqGridCell cell{};
+  for (cell.row = 0; cell.row < rows; ++cell.row)
+    for (cell.col = 0; cell.col < cols; ++cell.col)
+      if (GetCell(cell.row, cell.col, &cell.rowSpan, &cell.colSpan, &cell.outer, &cell.inner, rotation))
+        cells.push_back(cell);
+  return cells;
+}
+
 void zqTblPrototype::GetTableSlice(int32_t n, bool row, zqRect* outer, zqRect* inner) const {
   if (n < 0 || n + 1 >= GridLines({row}).Count()) return;
   if (row) {

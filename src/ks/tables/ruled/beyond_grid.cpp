@@ -315,15 +315,11 @@ struct ChartsAndTexts {
 /// Whether nothing but charts stands in the columns from the first on, each of them beside several rows.
 bool HoldCharts(const zqTblPrototype& grid, const ChartsAndTexts& page, int32_t first) {
   bool any = false;
-  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
-    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
-      int32_t rows = 0, cols = 0;
-      zqRect cell;
-      if (!grid.GetCell(row, col, &rows, &cols, nullptr, &cell, 0) || col + cols <= first) continue;
-      const bool chart = page.IsChart(cell);
-      if (col < first || rows < 2 || !(chart || page.IsEmpty(cell))) return false;
-      any = any || chart;
-    }
+  for (const zqGridCell& cell : grid.Cells()) {
+    if (cell.col + cell.colSpan <= first) continue;
+    const bool chart = page.IsChart(cell.inner);
+    if (cell.col < first || cell.rowSpan < 2 || !(chart || page.IsEmpty(cell.inner))) return false;
+    any = any || chart;
   }
   return any;
 }

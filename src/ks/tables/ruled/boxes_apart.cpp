@@ -26,17 +26,14 @@ bool StandApart(const zqTblPrototype& grid, zqCSO& page, size_t fewestTexts) {
   std::vector<zqRect> places;
   std::map<zqCSO*, size_t> placeOf;  // the smallest: the room between boxes may take in some of them
   int32_t line = INT32_MAX;
-  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
-    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
-      zqRect place;
-      if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &place, 0)) continue;
-      for (zqCSO* text : texts.In(place, kInside)) {
-        line = std::min(line, ShorterSide(VisibleRectOf(*text)));
-        size_t& own = placeOf.try_emplace(text, places.size()).first->second;
-        if (own < places.size() && place.Area() < places[own].Area()) own = places.size();
-      }
-      places.push_back(place);
+  for (const zqGridCell& cell : grid.Cells()) {
+    for (zqCSO* text : texts.In(cell.inner, kInside)) {
+      line = std::min(line, ShorterSide(VisibleRectOf(*text)));
+      size_t& own = placeOf.try_emplace(text, places.size()).first->second;
+      if (own < places.size() && cell.inner.Area() < places[own].Area()) own = places.size();
     }
+    places.push_back(cell.inner);
+  }
   std::set<size_t> filled;
   for (const auto& [text, place] : placeOf) filled.insert(place);
   std::vector<zqRect> boxes;

@@ -155,14 +155,9 @@ int16_t PageSearch::Accept(zqTblPrototype& grid, const zqTblStructParams& params
 
 /// Each box is read on its own.
 int16_t PageSearch::LeaveAsFrames(const zqTblPrototype& grid) {
-  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
-    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
-      zqRect outer, inner;
-      if (!grid.GetCell(row, col, nullptr, nullptr, &outer, &inner, 0)) continue;
-      if (const int16_t status = MoveFrameToFrameList(outer, inner, frames); status != zqStatusOK)
-        return status;
-    }
-  }
+  for (const zqGridCell& cell : grid.Cells())
+    if (const int16_t status = MoveFrameToFrameList(cell.outer, cell.inner, frames); status != zqStatusOK)
+      return status;
   return zqStatusOK;
 }
 

@@ -170,14 +170,12 @@ std::vector<zqTextLine*> LinesIn(const std::vector<zqCSO*>& texts, const zqRect&
 bool HoldsArticle(const zqTblPrototype& grid, zqCSO& page) {
   constexpr size_t kFewestLines = 10;
   const std::vector<zqCSO*> texts = ObjectsUnder(page, zqTypeTextLine, zqTypePage);
-  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
-    int32_t cols = 0;
-    zqRect cell;
-    if (!grid.GetCell(row, 0, nullptr, &cols, nullptr, &cell, 0) || cols < 2 || cols < grid.GetNumbOfCols())
-      continue;
+  for (const zqGridCell& cell : grid.Cells()) {
+    if (cell.colSpan < 2 || cell.colSpan < grid.GetNumbOfCols()) continue;
     std::vector<zqTextLine*> lines;
     for (zqCSO* text : texts)
-      if (AreaHolds(cell, VisibleRectOf(*text)) && 2 * VisibleRectOf(*text).Width() > cell.Width())
+      if (AreaHolds(cell.inner, VisibleRectOf(*text)) &&
+          2 * VisibleRectOf(*text).Width() > cell.inner.Width())
         lines.push_back(static_cast<zqTextLine*>(text));
     if (lines.size() >= kFewestLines && IsRunningText(lines)) return true;
   }
@@ -272,21 +270,16 @@ bool StandInColumns(const std::vector<zqCSO*>& lines) {
 
 bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
   const std::vector<zqCSO*> texts = LooseTexts(&page);
+  const std::vector<zqGridCell> cells = grid.Cells();
   const bool inColumns = AreaHoldsColumns(texts, grid.innerRect);  // which may be the table's
-  bool found = false;
-  for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row) {
-    std::vector<zqRect> cells;
-    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col)
-      if (zqRect cell; grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0)) cells.push_back(cell);
-    const auto holdsArticle = [&](const zqRect& cell) { return HasTitleOfItsOwn(LinesIn(texts, cell)); };
-    // A single row of articles comes apart when its cells are known.
-    if (cells.size() > 1 && (grid.GetNumbOfRows() == 1 || !std::ranges::all_of(cells, holdsArticle)))
-      return false;
-    zqRect rect;
-    grid.GetRowRect(row, nullptr, &rect, 0);
-    found = found || cells.size() > 1 || (!inColumns && AreaHoldsColumns(texts, rect));
-  }
-  return found;
+  const auto isBeside = [&](const zqGridCell& cell) { return cell.colSpan < grid.GetNumbOfCols(); };
+  // A single row of articles comes apart when its cells are known.
+  const auto isCell = [&](const zqGridCell& cell) {
+    return isBeside(cell) && (grid.GetNumbOfRows() == 1 || !HasTitleOfItsOwn(LinesIn(texts, cell.inner)));
+  };
+  return std::ranges::none_of(cells, isCell) && std::ranges::any_of(cells, [&](const zqGridCell& cell) {
+           return isBeside(cell) || (!inColumns && AreaHoldsColumns(texts, cell.inner));
+         });
 }
 
 bool InterruptsText(zqCSO& page, const zqRect& rect) {
@@ -361,13 +354,9 @@ bool HoldsFormRows(const zqTblPrototype& grid, zqCSO& page) {
 bool IsDrawnOnPicture(const zqTblPrototype& grid, zqCSO& page) {
   constexpr int32_t kInside = 75;  // percent
   const auto hasBoxes = [&](const zqRect& picture) {
-    zqRect cell;
-    for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
-      for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col)
-        if (grid.GetCell(row, col, nullptr, nullptr, &cell, nullptr, 0) && picture.Contains(cell, kInside) &&
-            !cell.Contains(picture, kInside))
-          return true;
-    return false;
+    return std::ranges::any_of(grid.Cells(), [&](const zqGridCell& cell) {
+      return picture.Contains(cell.outer, kInside) && !cell.outer.Contains(picture, kInside);
+    });
   };
   return std::ranges::any_of(ObjectsUnder(page, zqTypeImage | zqTypeCompressed), [&](zqCSO* object) {
     const zqRect& picture = VisibleRectOf(*object);
@@ -479,25 +468,24 @@ bool HoldsDiagrams(const zqTblPrototype& grid, zqCSO& page) {
     return !grid.innerRect.Contains(place, 100) || !texts.In(place, 50).empty();
   });
   const auto isSentence = [](zqCSO* text) { return IsWholeSentence(View(WideTextOf(*text))); };
+  if (drawings.empty()) return false;
   int64_t panels = 0;
-  for (int32_t row = 0; row < grid.GetNumbOfRows() && !drawings.empty(); ++row) {
-    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
-      zqRect cell, drawn;
-      if (!grid.GetCell(row, col, nullptr, nullptr, &cell, nullptr, 0)) continue;
-      const std::vector<zqCSO*> labels = texts.In(cell, 50);
-      if (!AreOfAxis(labels) || std::ranges::any_of(labels, isSentence)) continue;
-      const int32_t line = ShorterSide(VisibleRectOf(*labels.front()));
-      for (zqCSO* path : drawings) {
-        const zqRect& place = VisibleRectOf(*path);
-        // A dashed line may be painted dash by dash, and parts the cell as other rules do.
-        const bool isRule = 4 * ShorterSide(place) < line;
-        if (cell.Contains(place, 100) && !place.Contains(cell, kSamePlace) && LongerSide(place) > 2 * line &&
-            !isRule)
-          drawn.Enclose(place);
-      }
-      if (drawn.IsValid() && ShorterSide(drawn) >= kSmallest * line && 4 * AreaOf(drawn) >= AreaOf(cell))
-        panels += AreaOf(cell);
+  for (const zqGridCell& panel : grid.Cells()) {
+    const zqRect& cell = panel.outer;
+    const std::vector<zqCSO*> labels = texts.In(cell, 50);
+    if (!AreOfAxis(labels) || std::ranges::any_of(labels, isSentence)) continue;
+    const int32_t line = ShorterSide(VisibleRectOf(*labels.front()));
+    zqRect drawn;
+    for (zqCSO* path : drawings) {
+      const zqRect& place = VisibleRectOf(*path);
+      // A dashed line may be painted dash by dash, and parts the cell as other rules do.
+      const bool isRule = 4 * ShorterSide(place) < line;
+      if (cell.Contains(place, 100) && !place.Contains(cell, kSamePlace) && LongerSide(place) > 2 * line &&
+          !isRule)
+        drawn.Enclose(place);
     }
+    if (drawn.IsValid() && ShorterSide(drawn) >= kSmallest * line && 4 * AreaOf(drawn) >= AreaOf(cell))
+      panels += AreaOf(cell);
   }
   return 2 * panels > AreaOf(grid.innerRect);
 }

@@ -289,14 +289,9 @@ struct FilledCell {
 std::vector<std::vector<FilledCell>> FilledCells(zqCSO& page, const zqTblPrototype& grid) {
   const zqObjectCache texts(TextsOf(&page));
   std::vector<std::vector<FilledCell>> rows(grid.GetNumbOfRows());
-  for (int32_t row = 0; row < std::ssize(rows); ++row) {
-    for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
-      FilledCell cell;
-      if (!grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell.rect, 0)) continue;
-      cell.texts = texts.In(cell.rect, kInCell);
-      if (!cell.texts.empty()) rows[row].push_back(std::move(cell));
-    }
-  }
+  for (const zqGridCell& place : grid.Cells())
+    if (FilledCell cell{place.inner, texts.In(place.inner, kInCell)}; !cell.texts.empty())
+      rows[place.row].push_back(std::move(cell));
   return rows;
 }
 
