@@ -135,8 +135,14 @@ bool zqFindTOCKS::CheckUpFields(zqTocPage& page, bool& refused) {
 
 std::vector<zqRect> zqFindTOCKS::KnownContents() const {
   std::vector<zqRect> blocks;
-  for (const auto& info : PayloadsOf<zqTocRegionInfo>(FindKeeperList(*this, zqKeeperPage, kTocRegionKeeper)))
-    blocks.push_back(info.place);
+  for (const auto& info :
+       PayloadsOf<zqTocRegionInfo>(FindKeeperList(*this, zqKeeperPage, kTocRegionKeeper))) {
+    // Of a region that goes on below the contents in it, these would be read twice, and the text with them.
+    const auto goesOn = [&place = info.place](const zqRect& block) {
+      return block.Contains(place, 100) && block.bottom > place.bottom;
+    };
+    if (std::ranges::none_of(blocks, goesOn)) blocks.push_back(info.place);
+  }
   return blocks;
 }
 
