@@ -109,7 +109,8 @@ bool SaysSomething(zqCSO& page, const std::vector<zqCSO*>& fields, zqCSO& figure
       frames.push_back(leaf->m_visRect);
     } else if (drawn.push_back(leaf); !leaf->IsOfType(zqAnyPath)) {
       isPicture = true;
-    } else if (leaf->IsOfType(zqAnyRule) || IsFrame(static_cast<const zqGraphic&>(*leaf))) {
+    } else if (leaf->IsOfType(zqAnyRule) || ShorterSide(leaf->m_visRect) < kThinnest ||
+               IsFrame(static_cast<const zqGraphic&>(*leaf))) {
       ++rules;
     } else if (leaf->IsOfType(zqTypeGraphicLine)) {
       leads.push_back(leaf->m_visRect);
