@@ -342,10 +342,21 @@ class Parts {
     return m_solids.empty() && std::ranges::all_of(signs, isAlone) && !IsPie(m_painted);
   }
 
+  /// Whether all text stands on shapes that keep clear of what is drawn, as the years beside a timeline do.
+  bool AreOnCards(std::vector<zqRect> drawn) const {
+    drawn.insert(drawn.end(), m_rules.begin(), m_rules.end());
+    return std::ranges::all_of(m_lines, [&](const zqTxtLn* line) {
+      return std::ranges::any_of(m_grounds, [&](const zqRect& card) {
+        const auto touches = [&](const zqRect& part) { return RectsOverlap(Inflated(part, 1), card); };
+        return StandsOn(line->cso->m_visRect, card) && std::ranges::none_of(drawn, touches);
+      });
+    });
+  }
+
   /// Whether what is drawn leaves all room to the text, as the sign of a company does. What leads from one
   /// shape to another is none.
   bool AreSigns(const std::vector<zqRect>& signs) const {
-    if (signs.empty() || AreIllustrations(signs)) return true;
+    if (signs.empty() || AreIllustrations(signs) || AreOnCards(signs)) return true;
     const auto isOnGround = [&](const zqRect& part) {
       return std::ranges::any_of(m_grounds,
                                  [&](const zqRect& ground) { return ground.Contains(part, kWhole); });
@@ -475,7 +486,8 @@ void TellTextsApart(const Parts& parts, const zqGraphicElem& figure, bool diagra
     p.isLabel = p.isName || std::ranges::all_of(p.lines, &zqTxtLn::isLabel);
     p.isName |= p.isLabel && figure.hasNamedBars;
     p.hasSentence = !p.isLabel && p.HasSentence(diagram ? 6 : 4);
-    p.isBeside = parts.IsBesidePictures(p.rect);
+    // Of labels there are several on a picture. A single text is its name.
+    p.isBeside = texts.size() == 1 || parts.IsBesidePictures(p.rect);
     p.isContact = isReached && (TellsContact(p.Text()) || HoldsAddress(p.Text()));
     p.isCaption = BeginsCaption(*p.lines.front()->cso);
   }
