@@ -120,7 +120,7 @@ CLAUSES = {"Rights of the board": ["- The chair signs for the club, together wit
 
 
 def clauses():
-    """All have titles in larger type. Those above lists stand alone, the others begin their texts."""
+    """All have titles in larger type, those above lists and those right above their texts."""
     lines, y = [], 740
     for number, (title, texts) in enumerate(CLAUSES.items(), 1):
         y -= 24
@@ -461,8 +461,8 @@ CASES = {
     "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
     "sums": (sums(), f"L[{items([f'{i + 2}+={9 - i % 4}' for i in range(18)], [f'({i + 1})' for i in range(18)])}]"),
     "small numbers": (small_numbers(), f"L[{items([text.replace(' ', '') for text in GEAR], [f'({i + 10})' for i in range(6)])}]"),
-    "clauses": (clauses(), "L[" + items([(title + (f"L[{items([text[2:] for text in texts], '--')}]" if texts[0][0] == "-" else "".join(texts)))
-                                         .replace(" ", "") for title, texts in CLAUSES.items()], [f"{i}." for i in range(1, 6)]) + "]"),
+    "clauses": (clauses(), "".join(f"Part[H1[{number}.{title}]" + (f"L[{items([text[2:] for text in texts], '--')}]" if texts[0][0] == "-" else f"P[{''.join(texts)}]") + "]"
+                                   for number, (title, texts) in enumerate(list(CLAUSES.items())[:-1], 1)).replace(" ", "")),
     "groups": (groups(), "andreadtheminutes]]]P[Secondgroup:]L["),
     "posts": (posts(), f"P[Memberoftheclub,2012to2020]L[{items(['Hepaintedthehall'], '•')}]P[Ferryman,2008to2012]L["),
     "wide numbers": (wide_numbers(), "P[VI.Boatsofthetown]P[VII.Piersofthetown]P[VIII.Locksofthetown]P[IX.Bridgesofthetown]"),

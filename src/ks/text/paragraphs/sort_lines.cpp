@@ -241,14 +241,20 @@ bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t 
          !EndsEarly(last, line, textEnd);
 }
 
-/// Whether all behind the label of an item is bold, and not all of the line below it: its title, which the
-/// label need not look like.
+/// Whether all behind the label of an item is bold, and not all of the line below it, or larger than that:
+/// its title, which the label need not look like.
 bool IsTitleOfItem(zqTextLine& item, zqTextLine& line) {
+  constexpr float kLarger = 1.05f;
   const auto runs = zqCollect<zqTextRun>(item, zqTypeTextRun),
              own = zqCollect<zqTextRun>(line, zqTypeTextRun);
   const auto isBold = [](const zqTextRun* run) { return run->Font() != nullptr && IsBoldName(run->Font()); };
-  return std::all_of(runs.begin() + (runs.size() > 1), runs.end(), isBold) &&
-         !std::ranges::all_of(own, isBold);
+  const auto isLarger = [&own](const zqTextRun* run) {
+    return std::ranges::all_of(own,
+                               [run](const zqTextRun* o) { return run->m_vSize > kLarger * o->m_vSize; });
+  };
+  const auto title = runs.begin() + (runs.size() > 1);
+  return std::all_of(title, runs.end(), isLarger) ||
+         (std::all_of(title, runs.end(), isBold) && !std::ranges::all_of(own, isBold));
 }
 
 /// An address that is too long for the rest of a line has the next one for itself, and often a colour. After
