@@ -320,6 +320,13 @@ def schedules():
     return [f"BT 14 TL 72 740 Td /F 12 Tf {articles} ET", f"BT 14 TL 72 740 Td {annexes} ET"]
 
 
+def sheet_to_fill_in():
+    """No type has more lines than that of the titles, of which the second is grey."""
+    fields = " ".join(f"/{'FBI'[n % 3]} {10 + n / 4} Tf ({name} by post) ' 0 -8 Td" for n, name in enumerate(("Name", "Street", "Town", "Boat", "Length", "Telephone")))
+    return [f"BT 14 TL 190 760 Td /B 14 Tf (LIST OF THE SEASON : 2026 / 2027) ' 0.3 g 40 -12 Td (CLUB : HARBOUR) ' 0 g -158 -14 Td "
+            f"/F 11 Tf (Fill in all fields in capitals, and bring the sheet to the office.) ' 0 -14 Td {fields} ET"]
+
+
 def wide_titles():
     """As far apart as paragraphs, though the first leaves no room for the next word."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it) ' (stays.) ' 0 -8 Td"
@@ -804,6 +811,8 @@ def main():
             alone.append([f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "numbers.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "schedules.pdf").write_text(pdf(schedules(), encoding="/Encoding/WinAnsiEncoding"))
         scheduled = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "schedules.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "sheet.pdf").write_text(pdf(sheet_to_fill_in()))
+        filled_in = [text.split()[0] for _, tag, text in elements(host, place / "sheet.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "wide.pdf").write_text(pdf(wide_titles()))
         wide = [" ".join(text.split()[:3]) for _, tag, text in elements(host, place / "wide.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "linked.pdf").write_text(pdf(linked_pages()))
@@ -1026,6 +1035,7 @@ def main():
                     for label in (lambda n: f"\u00a7 {n}.", lambda n: f"Art{'i' if n % 2 else chr(237)}culo {n}")]),
         "articles below hanging items, and schedules that count in words": (
             scheduled, [*(f"H1 \u00a7 {n}." for n in range(1, 7)), "H2 FIRST SCHEDULE", "H2 OPEN DAYS", "H2 SECOND SCHEDULE", "H2 FREE DAYS"]),
+        "the titles of a sheet with hardly any text": (filled_in[:2], ["LIST", "CLUB"]),
         "titles as far apart as paragraphs": (wide, [title for n, what in enumerate(("Boats", "Lamps", "Ropes"), 1) for title in (f"{n}. The {what}", "Circumstances")]),
         "links below titles, of which some are underlined": (linked, ["Boats", "Nets", "Lamps", "Piers"]),
         "the title of each page, above nothing but a table": (

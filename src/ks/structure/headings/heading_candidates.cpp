@@ -166,11 +166,11 @@ class Judge {
   /// laws are, and in bold or display type even a sentence. "12 km" may name a race, and "J543" what is sold,
   /// but "a1" a line.
   bool IsClearlyLarger() const {
-    constexpr float kClearlyLarger = 1.15f, kDisplay = 2;  // times the size of the text
+    constexpr float kDisplay = 2;  // times the size of the text
     constexpr int32_t kMostWords = 50, kFewWords = 2, kFewestSigns = 3;
     const float size = m_record.m_font.vSize, usual = m_doc.fonts.UsualSize();
     if (m_doc.looks.AreText(m_record) ||
-        (size < kClearlyLarger * usual && (!IsHeavy() || AtMost(kHardlyLarger))))
+        (size < kSizeOfTitle * usual && (!IsHeavy() || AtMost(kHardlyLarger))))
       return false;
     const bool isFarEast = (m_record.m_glyphTypes & zqGlyphsFarEast) != 0;
     if (!isFarEast && CountWords(m_record.m_text) <= kFewWords &&

@@ -4,6 +4,7 @@
 #include "ks/structure/headings/numbering.h"
 
 inline constexpr float kHardlyLarger = 0.4f;  ///< points, than other text
+inline constexpr float kSizeOfTitle = 1.15f;  ///< times the size of the text
 
 /// A paragraph that may be a heading.
 class zqDocStructure : public zqDocStructData {
@@ -17,7 +18,7 @@ class zqDocStructure : public zqDocStructData {
 
 /// The paragraphs that may be headings.
 struct zqHeadingCandidates {
-  zqSubDblList list;  ///< of zqDocStructure, in the order of the document
+  zqSubDblList list;             ///< of zqDocStructure, in the order of the document
   std::vector<uint32_t> others;  ///< slots of what is none, by itself
   // How far the text reaches. While the search goes on: the text up to the paragraph in hand.
   int32_t minLeft = INT16_MAX;

@@ -307,10 +307,13 @@ class Filter {
     return static_cast<float>(gap * zqPointsPerInch) < c.Font().vSize * zqUnitsPerInch;
   }
 
-  /// Where few headings have numbers, a number does not make one of what looks like body text.
+  /// Where few headings have numbers, a number does not make one of what looks like body text. On a sheet
+  /// with hardly any text, that may be a title by its size.
   bool IsPlainText(const zqDocStructure& c) const {
     if (c.m_pgData->m_underlined) return false;
-    if (!m_candidates.mostlyNumbered && m_doc.fonts.IsBodyFont(c.Font())) return true;
+    if (!m_candidates.mostlyNumbered && m_doc.fonts.IsBodyFont(c.Font()) &&
+        c.Font().vSize < kSizeOfTitle * m_doc.fonts.UsualSize())
+      return true;
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
            !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&
            !IsInCapitals(*c.m_pgData) && !m_doc.series.CountTitle(*c.m_pgData);
