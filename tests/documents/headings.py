@@ -884,6 +884,9 @@ def main():
         names = " BT /B 12 Tf 20 TL 72 500 Td (Anna Lee) ' (Ben Hall) ' (Carla Stone) ' ET"
         (place / "order.pdf").write_text(pdf([counted_titles(("Boats", "Nets", "Ropes")) + names]))
         ordered = [text.strip() for _, tag, text in elements(host, place / "order.pdf", place) if re.fullmatch(r"H\d", tag)]
+        days = " ".join(f"({day} May, nine in the morning: boats leave, and nets are mended on the old pier) '" for day in ("Monday 11", "Monday 18", "Tuesday 12", "Tuesday 19"))
+        (place / "days.pdf").write_text(pdf([counted_titles(("Monday 4 May", "Tuesday 5 May")) + f" BT /F 11 Tf 24 TL 72 500 Td {days} ET"]))
+        dated_by_day = [text.strip() for _, tag, text in elements(host, place / "days.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "entries.pdf").write_text(pdf([entries(), *chapters(2)]))
         entered = [text.strip() for _, tag, text in elements(host, place / "entries.pdf", place) if re.fullmatch(r"H\d", tag)]
         plan, weeks = planned()
@@ -1069,6 +1072,7 @@ def main():
         "the parts of a course, though its plan has more lines that begin so": (lectured, weeks),
         "titles with letters, right below each other": (added[3:], ["A Boats", "B Nets", "C Ropes"]),
         "names of all who signed, in the type of the titles": (ordered, ["Boats", "Nets", "Ropes"]),
+        "days above their texts, and later ones in a list": (dated_by_day, ["Monday 4 May", "Tuesday 5 May"]),
         "bold entries among others": (entered, ["Programme", "1 Water", "2 Roads"]),
         "a remark above a table whose text has another colour": (chaired, ["Programme", "1 Water", "2 Roads"]),
         "a title on two lines, of which the first is a name": (in_two, ["HARBOUR: A framework for quiet boats", "1 Water", "2 Roads"]),

@@ -92,24 +92,33 @@ std::wstring WordWithNumber(std::wstring_view text) {
   return label;
 }
 
-/// What lines have in common that begin with one word and a number, count on in one type, or say the same.
+/// What lines have in common that begin with a time, count on with one word or in one type, or say the same.
 class Groups {
  public:
   using Group = std::pair<std::wstring, zqFontKey>;
   /// Of the next line of the document.
   Group GroupOf(const zqPGData& line) {
+    constexpr std::wstring_view kDigits = L"0123456789";
     const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
-    std::wstring word = WordWithNumber(View(text));
-    std::erase_if(word, [](wchar_t c) { return !IsLetter(c) && c != L':'; });
-    if (!word.empty()) return {word, 0};
-    const zqFontKey font = FontKey(line.m_font);
     const zqSeriesLabel label = CountingLabelOf(line);
-    if (label.count.empty() || label.FormOf() == zqSeriesLabel::kWithWord)
-      return {std::wstring(View(text)), font};
-    auto& [last, first] = m_series[{label.stem, font}];
-    if (!IsNextLabel(last, label.count + '.')) first = std::to_wstring(++m_numSeries);
-    last = label.count + '.';
-    return {first, font};
+    Group series{label.stem, FontKey(line.m_font)};
+    std::string count = label.count;
+    std::wstring word = WordWithNumber(View(text));
+    const size_t end = word.find_last_of(kDigits) + 1, begin = word.find_last_not_of(kDigits, end - 1) + 1;
+    const std::string number(word.begin() + static_cast<ptrdiff_t>(begin),
+                             word.begin() + static_cast<ptrdiff_t>(end));
+    std::erase_if(word, [](wchar_t c) { return !IsLetter(c) && c != L':'; });
+    if (!word.empty()) {
+      if (!IsLetter(text[0])) return {word, 0};
+      series = {word, 0};
+      count = number;
+    } else if (count.empty() || label.FormOf() == zqSeriesLabel::kWithWord) {
+      return {std::wstring(View(text)), series.second};
+    }
+    auto& [last, first] = m_series[series];
+    if (!IsNextLabel(last, count + '.')) first = std::to_wstring(++m_numSeries);
+    last = count + '.';
+    return {first, series.second};
   }
 
  private:
@@ -121,22 +130,13 @@ class Groups {
 
 void DropFromTexts(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   std::map<uint32_t, zqDocStructure*> lines;
-  std::set<std::wstring> named;  // by headings, as "week 1"
   for (const uint32_t slot : candidates.others) lines[slot] = nullptr;
-  for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
+  for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c))
     lines[c->m_slot] = c;
-    const std::wstring own = WordWithNumber(View(Trimmed(c->m_pgData->m_unicode.Get())));
-    if (!own.empty() && IsLetter(own[0])) named.insert(own);
-  }
   Groups groups;
   std::map<Groups::Group, std::vector<zqDocStructure*>> members;
-  for (const auto& [slot, heading] : lines) {
-    const zqPGData& line = *doc.index.CurrPGData(slot);
-    const Groups::Group group = groups.GroupOf(line);
-    // A plan that lists "Week 1" to "Week 5" speaks of the headings below.
-    if (heading != nullptr || !named.contains(WordWithNumber(View(Trimmed(line.m_unicode.Get())))))
-      members[group].push_back(heading);
-  }
+  for (const auto& [slot, heading] : lines)
+    members[groups.GroupOf(*doc.index.CurrPGData(slot))].push_back(heading);
   for (const auto& [group, headings] : members) {
     const auto texts = std::ranges::count(headings, nullptr);
     if (2 * texts <= std::ssize(headings)) continue;
