@@ -28,8 +28,8 @@ bool IsOnArc(const zqPoint& at, const zqPoint& corner, const zqPoint& centre) {
   return down >= 0 && aside >= 0 && std::abs(std::hypot(down, aside) - 1) < kOff;
 }
 
-/// Makes one curve of each corner of a round box. Browsers draw it in up to sixteen pieces, and a path of so
-/// many is too long to be followed.
+/// Makes one curve of each corner of a box with round ones. Browsers draw it in up to sixteen pieces, and a
+/// path of so many is too long to be followed. A circle, which has no sides, is a drawing.
 void JoinCorners(std::vector<int32_t>& words) {
   constexpr size_t kCurve = 7, kMostPieces = 16, kMoveAndClose = 4, kSide = 3;
   constexpr size_t kBox = 4 * (kSide + kCurve) + kMoveAndClose;
@@ -40,7 +40,9 @@ void JoinCorners(std::vector<int32_t>& words) {
   const auto gap = [](int32_t a, int32_t b) { return std::abs(int64_t{a} - b); };
   std::vector<int32_t> joined;
   zqPoint pen;
+  bool hasSide = false;
   for (size_t i = 0, n; (n = WordsAt(words, i)) != 0; i += n) {
+    hasSide |= words[i] == kHostLineTo;
     const zqPoint out = isCurve(i) ? pointBefore(i + 3) : pen;
     const bool level = gap(out.y, pen.y) < gap(out.x, pen.x);
     zqPoint corner;
@@ -65,7 +67,7 @@ void JoinCorners(std::vector<int32_t>& words) {
     if (joined.size() > kBox) return;
     if (n > 1) pen = pointBefore(i + n);
   }
-  words = std::move(joined);
+  if (hasSide) words = std::move(joined);
 }
 
 HostBool Collect(HostElem element, void* data) {

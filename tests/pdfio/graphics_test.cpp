@@ -182,6 +182,9 @@ TEST(Graphics, ARoundCornerIsOneCurve) {
         3 + 4 * (3 + 7) + 1)
         << pieces;
   }
+  std::string circle = "236 200 m ";
+  for (int quarter = 0; quarter < 4; ++quarter) circle += arc(16, 200, 200, quarter);
+  EXPECT_EQ(words(circle), 3 + 64 * 7 + 1);
   std::string waves = "72 72 m ";
   for (int x = 72; x < 272; x += 20)
     waves +=
