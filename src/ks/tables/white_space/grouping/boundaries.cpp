@@ -175,9 +175,12 @@ class ColumnLayer {
     for (zqWSTBeamRect& separator : separators) {
       zqRect& rect = separator.rect;
       if (!Overlap(rect, text)) continue;
-      if (row > 0 && row + 1 < m_count)
-        lower.push_back({RectOver({Below(row), rect.bottom}, rect.XProj()), false});
-      (row > 0 ? rect.bottom : rect.top) = row > 0 ? Above(row) : Below(row);
+      if (row == 0) {
+        rect.top = Below(row);
+        continue;
+      }
+      if (row + 1 < m_count) lower.push_back({RectOver({Below(row), rect.bottom}, rect.XProj()), false});
+      rect.bottom = Above(row);
     }
     separators.insert(separators.end(), lower.begin(), lower.end());
   }
