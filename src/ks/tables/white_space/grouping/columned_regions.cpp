@@ -134,17 +134,6 @@ bool MayHideColumns(const zqTextBlock& text, int32_t minGap) {
   return evenRows || showsMore(1);
 }
 
-/// Sentences that fill a line of the page and go on in the next, as between two tables.
-bool HasRunningText(const Tested& tested) {
-  const zqLineMatrix& rows = tested.text.matrix;
-  for (size_t i = 0; i + 1 < rows.size(); ++i) {
-    const bool fills = rows[i].lines.size() == 1 && rows[i + 1].lines.size() == 1 &&
-                       4 * rows[i].bounds.Width() > 3 * tested.page.pageRect.Width();
-    if (fills && rows[i + 1].bounds.top - rows[i].bounds.bottom < tested.text.minLineHeight) return true;
-  }
-  return false;
-}
-
 /// Without columns it may still be a slice of a table: a heading between rules, or one long column.
 bool IsSliceWithoutColumns(const Tested& tested, const zqTextLine& firstLine) {
   constexpr int32_t kLong = 30;                 // rows
@@ -153,7 +142,7 @@ bool IsSliceWithoutColumns(const Tested& tested, const zqTextLine& firstLine) {
   const bool footnote = tested.Rows() == 1 &&
                         3 * PlaceOf(tested.region).Width() + kSlack > tested.page.pageRect.Width() &&
                         TextOf(firstLine).starts_with('*');
-  return !footnote && !HasRunningText(tested) && BetweenHorzOthogonalLines(tested.page.rules, tested.region);
+  return !footnote && BetweenHorzOthogonalLines(tested.page.rules, tested.region);
 }
 
 int32_t GetNumberOfShortHorzOthogonal(zqPageRules& rules, int32_t maxLength) {

@@ -71,8 +71,7 @@ class Heads {
     for (const zqWSTLine& row : m_rows) whole.Enclose(row.bounds);
     whole.top = top;
     m_page.rules.Add(RowSeparator(m_place.top, whole));
-    for (int32_t edge : m_edges) {
-      edge = FitToHeads(edge);
+    for (const int32_t edge : m_edges) {
       int32_t from = top;  // below what runs over several columns
       for (const zqWSTLine& row : m_rows)
         for (const zqWSTText& text : row.lines)
@@ -88,30 +87,6 @@ class Heads {
   }
 
  private:
-  /// Moves the edge of a column to where the heads leave room for it, too. They may be wider than the values
-  /// below them; one over several columns leaves none.
-  int32_t FitToHeads(int32_t edge) const {
-    zqSegm room = m_place.XProj();
-    const auto clip = [&](const zqSegm& text) {
-      if (text.start <= room.start && room.start < text.end && text.end < room.end) room.start = text.end;
-      if (room.end <= text.end && room.start < text.start && text.start < room.end) room.end = text.start;
-    };
-    for (zqTextLine* line : UprightLines(m_table)) {
-      const zqSegm text = PlaceOf(*line).XProj();
-      if (text.end <= edge) room.start = std::max(room.start, text.end);
-      if (text.start >= edge) room.end = std::min(room.end, text.start);
-    }
-    for (const zqWSTLine& row : m_rows)
-      for (const zqWSTText& text : row.lines) clip(text.rect.XProj());
-    if (room.IsValInside(edge)) return edge;
-    for (zqBeam* beam : m_page.rules.Touching({edge, edge}, false)) {
-      if (!IsSeparator(*beam) || beam->rect.left != edge || !Overlap(beam->rect.YProj(), m_place.YProj()))
-        continue;
-      m_page.rules.Add(ColumnSeparator(Middle(room), PlaceOf(*beam)));
-      beam->disabled = true;
-    }
-    return Middle(room);
-  }
   void Read(const zqRect& area) {
     std::vector<zqTextLine*> lines;
     for (zqCSO* region : m_page.objects.Overlapping(area, zqTypeRegion | zqTypeTable | zqAnyDiagram)) {

@@ -1,6 +1,5 @@
 #include "ks/tables/white_space/grouping/steps.h"
 
-#include "ks/tables/white_space/exact_columns.h"
 #include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/grouping/inner_table.h"
 #include "ks/tables/white_space/grouping/stacks.h"
@@ -150,25 +149,13 @@ void SplitPairedColumns(const zqLineMatrix& matrix, zqTableLayout& table) {
   table.regrouped = true;
 }
 
-/// Those columns too that are close to others, where all cells stand exactly below each other: dates set to
-/// the right, and names set to the left behind them. Each has a cell in the first row; one name over two is
-/// that of a calendar's month, whose days and weekdays are read together.
-OneDSet WithCloseColumns(const zqTextBlock& text, const OneDSet& columns) {
-  const int32_t closest = ClosestColumns(text);
-  const OneDSet all = CombineSegments(Covered(text.xHist), closest);
-  const bool areCells = all.Count() > columns.Count() &&
-                        GetLineSegs(text.matrix.front()).Count() == all.Count() &&
-                        HasExactColumns(text.matrix, all, closest);
-  return areCells ? all : columns;
-}
-
 void MakeTable(zqWSTPage& page, Regions& regions, zqTextBlock text, zqTableLayout table, bool strict) {
   constexpr int32_t kIfLenient = 10, kIfRecut = 5;  // percent of the regions' confidence that is lost
   int32_t trust = strict ? 100 : 100 - kIfLenient;
   if (SplitAndMergeTopBotRegionsToWSTable(page, regions, table)) {
     text = MapHist(regions);
     table.minLineHeight = text.minLineHeight;
-    table.columns = WithCloseColumns(text, CombineSegments(Covered(text.xHist), text.minLineHeight));
+    table.columns = CombineSegments(Covered(text.xHist), text.minLineHeight);
     table.rows = text.ySegs;
     trust -= kIfRecut;
   }
@@ -219,8 +206,7 @@ void stacks::CheckRegMatrix(zqWSTPage& page) {
                                                   .mindFigures = true,
                                                   .tableLikeRegion = single && IsTableLike(regions[0])});
     if (verdict.isTable)
-      MakeTable(page, regions, text, {rect, WithCloseColumns(text, verdict.columns), text.ySegs, line},
-                strict);
+      MakeTable(page, regions, text, {rect, verdict.columns, text.ySegs, line}, strict);
     else if (verdict.isColumns && single)
       SplitLongRegionMakeColumns(page, *regions[0], verdict.columns);
   }
