@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/memory.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "ks/common/keeper_lists.h"
@@ -16,32 +17,22 @@ const zqList* PageList(const zqWSTPage& page, const char* name) {
 }
 
 /// Null, and the page has failed, when the keeper refuses.
-zqList* CreateNewInfoList(zqWSTPage& page, const char* name) {
-  zqList* const list = OpenKeeperList(page.source, zqKeeperPage, name);
+zqList* Opened(zqWSTPage& page, zqList* list, const char* failure) {
   if (list != nullptr) return list;
   page.failure = zqStatusNoObject;
-  page.failureText = "Cannot set page keeper";
+  page.failureText = failure;
   return nullptr;
 }
-
+zqList* CreateNewInfoList(zqWSTPage& page, const char* name) {
+  return Opened(page, OpenKeeperList(page.source, zqKeeperPage, name), "Cannot set page keeper");
+}
 zqList* CreateNewWSTableList(zqWSTPage& page) {
-  zqList* const list = OpenGlobalKeeperList(zqKeeperDoc, kTableKeeper);
-  if (list != nullptr) return list;
-  page.failure = zqStatusNoObject;
-  page.failureText = "Cannot set doc keeper";
-  return nullptr;
+  return Opened(page, OpenGlobalKeeperList(zqKeeperDoc, kTableKeeper), "Cannot set doc keeper");
 }
 
 template <class Record>
 void Keep(zqWSTPage& page, zqList& list, uint32_t key, std::unique_ptr<Record> record) {
   if (!list.Add(key, nullptr, record.release(), zqOwnedToo)) page.failure = zqStatusNoMemory;
-}
-
-template <class Record, class Test>
-bool AnyRecord(const zqList* list, Test matches) {
-  for (const Record& record : PayloadsOf<Record>(list))
-    if (matches(record)) return true;
-  return false;
 }
 
 }  // namespace
@@ -60,7 +51,8 @@ void SetPLInfo(zqWSTPage& page, bool tocPage, bool indexPage) {
 }
 
 bool GetTocRegionInfo(const zqWSTPage& page, const zqCSO& region) {
-  return AnyRecord<zqTocRegionInfo>(PageList(page, kTocRegionKeeper), [&](const zqTocRegionInfo& info) {
+  const PayloadsOf<zqTocRegionInfo> noted(PageList(page, kTocRegionKeeper));
+  return std::ranges::any_of(noted, [&](const zqTocRegionInfo& info) {
     return info.region == &region && info.serial == region.m_serial;
   });
 }
@@ -93,8 +85,8 @@ const zqWStableData* TableAtEndOf(int32_t pageIndex) {
 
 bool VerifyWithPrevPages(int32_t width, int32_t columnCount, int32_t pageIndex) {
   constexpr int32_t kSameWidth = 50;  // units
-  const zqList* tables = FindGlobalKeeperList(zqKeeperDoc, kTableKeeper);
-  return AnyRecord<zqWStableData>(tables, [&](const zqWStableData& table) {
+  const PayloadsOf<zqWStableData> tables(FindGlobalKeeperList(zqKeeperDoc, kTableKeeper));
+  return std::ranges::any_of(tables, [&](const zqWStableData& table) {
     return table.lastLine.empty() && (pageIndex < 1 || table.pageIndex == pageIndex) &&
            Apart(table.tableRect.Width(), width) <= kSameWidth &&
            Apart(table.columns.Count(), columnCount) < 2;

@@ -122,7 +122,7 @@ namespace {
 /// The rows from the first with columns to the last, and what may belong to them above and below.
 class RowsWithColumns {
  public:
-  RowsWithColumns(const zqLineMatrix& matrix, int32_t minLineHeight, bool mindGaps) : m_matrix(matrix) {
+  RowsWithColumns(const zqLineMatrix& matrix, int32_t minLineHeight) : m_matrix(matrix) {
     for (int32_t row = 0; row < RowCount(matrix); ++row) {
       const OneDSet cells = GetLineSegs(matrix[row]);
       if (WideGaps(cells, minLineHeight) == 0) continue;
@@ -131,7 +131,7 @@ class RowsWithColumns {
       if (m_cells.size() == 1) first = row;
       last = row;
     }
-    if (!mindGaps || first == last) return;
+    if (first == last) return;
     m_above = std::max(minLineHeight, 2 * GapAbove(m_matrix, first + 1));
     m_below = std::max(minLineHeight, 2 * GapAbove(m_matrix, last));
   }
@@ -215,7 +215,7 @@ class RowsWithColumns {
 
   const zqLineMatrix& m_matrix;
   std::vector<OneDSet> m_cells;                      ///< of the rows that have several
-  int32_t m_above = INT32_MAX, m_below = INT32_MAX;  ///< how far from the rows what belongs to them may be
+  int32_t m_above = 0, m_below = 0;                  ///< how far from the rows what belongs to them may be
 };
 
 }  // namespace
@@ -227,9 +227,9 @@ bool IsLargerThan(const zqWSTText& text, const zqWSTLine& row) {
   });
 }
 
-std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight, bool mindGaps) {
+std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight) {
   constexpr int32_t kEdge = 2;  // units
-  RowsWithColumns rows(matrix, minLineHeight, mindGaps);
+  RowsWithColumns rows(matrix, minLineHeight);
   if (rows.first >= rows.last) return std::nullopt;
   rows.TakeWhatBelongs();
   return zqSegm(matrix[rows.first].bounds.top - kEdge, matrix[rows.last].bounds.bottom + kEdge);

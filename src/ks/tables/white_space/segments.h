@@ -37,8 +37,8 @@ zqSegs GetDetailSegs(const zqLineMatrix& matrix, const zqRect& area);
 bool IsLargerThan(const zqWSTText& text, const zqWSTLine& row);
 /// Where the rows with columns stand, and what belongs to them. Text does unless it stands much farther from
 /// them than the two rows at that end from each other, is set as a title, or runs over the columns as a
-/// sentence. Who has judged the gaps already need not mind them.
-std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight, bool mindGaps = true);
+/// sentence.
+std::optional<zqSegm> FindTableRows(const zqLineMatrix& matrix, int32_t minLineHeight);
 
 /// Some rows as a text of their own.
 zqTextBlock BlockOf(std::span<const zqWSTLine> rows);

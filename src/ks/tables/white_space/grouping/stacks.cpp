@@ -61,15 +61,6 @@ bool IsFooter(const zqWSTPage& page, const zqRect& stack, zqCSO& region, int32_t
          GetSegsInRegion(region).y.Count() <= 2;
 }
 
-/// Whether the first row of a region is in smaller letters than the last one above it.
-bool IsSetSmaller(zqCSO& region, zqCSO& above) {
-  const zqLineMatrix own = CollectTextLines(UprightLines(region)),
-                     others = CollectTextLines(UprightLines(above));
-  return !own.empty() && !others.empty() &&
-         std::ranges::all_of(others.back().lines,
-                             [&](const zqWSTText& text) { return IsLargerThan(text, own.front()); });
-}
-
 bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqColumnedRegion& text) {
   const zqRect own = PlaceOf(region);
   const bool ruled = page.rules.AcrossOthogonal(stack.rect.bottom, own.top, true);
@@ -77,8 +68,9 @@ bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqCol
 
   std::vector<zqCSO*> members = page.objects.Find(stack.objects);
   const bool footer = IsFooter(page, stack.rect, region, text.minLineHeight);
-  if (footer && IsSetSmaller(region, *members.back())) return false;
   const zqLineMatrix above = MapHist(members).matrix, rows = CollectTextLines(UprightLines(region));
+  const auto isLarger = [&](const zqWSTText& text) { return IsLargerThan(text, rows.front()); };
+  if (footer && std::ranges::all_of(above.back().lines, isLarger)) return false;
   zqLineMatrix all = above;
   all.insert(all.end(), rows.begin(), rows.end());
   if ((!SameAlignment(page, members, text) && (!ruled || footer)) || IsAnotherTableBelow(above, rows) ||
