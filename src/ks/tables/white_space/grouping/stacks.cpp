@@ -84,6 +84,22 @@ bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqCol
   return !OverlapWithOthers(page, Enclosing(stack.rect, own), members);
 }
 
+/// Where a tint or a gap has cut a table, its last rows may stand in one region with the text below them.
+void SplitOffTextBelow(zqWSTPage& page, zqCSO& region) {
+  zqCSO* const alone[] = {&region};
+  const zqTextBlock text = MapHist(alone);
+  const auto rows = FindTableRows(text.matrix, text.minLineHeight);
+  if (!rows) return;
+  zqColumnedRegion table{{}, text.minLineHeight};
+  for (const zqWSTLine& row : text.matrix)
+    if (Holds(*rows, row.bounds.YProj())) table.columns += GetLineSegs(row);
+  const auto goesOn = [&](const zqWSTRegion& stack) {
+    return Continues(page, stack.rect, PlaceOf(region), text.minLineHeight, false) &&
+           SameAlignment(page, page.objects.Find(stack.objects), table);
+  };
+  if (std::ranges::any_of(page.regionMatrix, goesOn)) SplitOffText(page, region, rows->end, false);
+}
+
 void CollectRegions(zqWSTPage& page, zqCSO& region, const zqColumnedRegion& text) {
   for (zqWSTRegion& stack : page.regionMatrix)
     if (Joins(page, stack, region, text)) return stack.Add(region);
@@ -106,7 +122,10 @@ void stacks::MakeRegMatrix(zqWSTPage& page) {
         page.regionXCoverage += PlaceOf(*region).XProj();
         page.hasNumberedRegions = true;
       }
-      if (MayHoldTable(page, *region)) text = IsWSRegion(page, *region, state);
+      if (MayHoldTable(page, *region)) {
+        SplitOffTextBelow(page, *region);
+        text = IsWSRegion(page, *region, state);
+      }
     }
     if (text) CollectRegions(page, *region, *text);
     state.previous = text.has_value();
