@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -285,6 +286,15 @@ void TakeHeadIn(zqWSTPage& page, zqCSO& region, zqInnerTable& inner) {
   }
 }
 
+/// Whether the sentence at the end of a row goes on right below, further to the left than a cell would: it is
+/// a text with its label before it.
+bool GoesOnAsText(const zqWSTLine& row, const zqWSTLine& next) {
+  const zqWSTText &last = *InReadingOrder(row).back(), &first = *InReadingOrder(next).front();
+  return row.lines.size() > 1 && next.bounds.top - row.bounds.bottom < row.height &&
+         first.rect.left < last.rect.left && first.rect.right > last.rect.left &&
+         GoesOnWithSmallLetter(View(WideTextOf(*last.line)), View(WideTextOf(*first.line)));
+}
+
 /// The same rows, but for single texts above and below that stand farther off than the rows from each other,
 /// as the address in a letter and whom it greets. Heads side by side may have room below them.
 RowRange WithoutTextsApart(const zqLineMatrix& matrix, RowRange block, int32_t minLineHeight) {
@@ -322,6 +332,9 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   auto block = BlockSearch(page, matrix, minLineHeight, state).NeedToSplit(gapCount);
   if (!block) return false;
   if (!state.dashFramed) *block = WithoutTextsApart(matrix, *block, minLineHeight);
+  while (block->Count() > 1 && block->end < RowCount(matrix) &&
+         GoesOnAsText(matrix[block->end - 1], matrix[block->end]))
+    --block->end;
   block->end = EndWithDetails(matrix, block->first, block->end);
   const auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
   if (found) CutOutTable(page, region, *found, minLineHeight);

@@ -88,8 +88,14 @@ bool Joins(zqWSTPage& page, const zqWSTRegion& stack, zqCSO& region, const zqCol
 void SplitOffTextBelow(zqWSTPage& page, zqCSO& region) {
   zqCSO* const alone[] = {&region};
   const zqTextBlock text = MapHist(alone);
-  const auto rows = FindTableRows(text.matrix, text.minLineHeight);
+  auto rows = FindTableRows(text.matrix, text.minLineHeight);
   if (!rows) return;
+  const auto isItem = [](const zqWSTLine& row) {
+    return row.lines.size() == 1 && zqKS::CheckListItem(row.lines.front().line, true);
+  };
+  const auto below = std::find_if(text.matrix.rbegin(), text.matrix.rend(), HasCells).base();
+  if (const auto list = std::find_if(below, text.matrix.end(), isItem); list != text.matrix.end())
+    rows->end = std::min(rows->end, list->bounds.top - 1);
   zqColumnedRegion table{{}, text.minLineHeight};
   for (const zqWSTLine& row : text.matrix)
     if (Holds(*rows, row.bounds.YProj())) table.columns += GetLineSegs(row);
