@@ -120,116 +120,6 @@ struct TallRow {
   bool narrowCell = false;    ///< one has short lines all the way down
 };
 
-/// Decides, row by row and gap by gap, where a rule is missing.
-class RowRuler {
- public:
-  RowRuler(zqCSO* page, const zqTblPrototype& grid, const zqTableTextRows& rows)
-      : m_page(page),
-        m_grid(grid),
-        m_rows(rows),
-        m_lineHeight(rows.gaps.MaxGapSize()),
-        m_texts(TextsOf(page)) {}
-
-  /// Nothing for a row that is left as it is.
-  std::optional<TallRow> Examine(int32_t row);
-  bool PartsRows(const TallRow& row, int32_t gap) const;
-
- private:
-  bool HasRowSpan(int32_t row) const;
-  int32_t FirstNonemptyCell(int32_t row) const;
-  zqRect CellRect(int32_t row, int32_t col) const;
-  void Note(TallRow& row, const CellText& cell, bool first);
-  bool FirstCellParts(const TallRow& row, const zqSegm& below) const;
-
-  zqCSO* m_page;
-  const zqTblPrototype& m_grid;
-  const zqTableTextRows& m_rows;
-  const int32_t m_lineHeight;
-  const zqObjectCache m_texts;
-  // The cell of the whole table, so far, whose lines start most unevenly.
-  int32_t m_mostLeft = 0;
-  int32_t m_rightAtMostLeft = 0;
-};
-
-bool RowRuler::HasRowSpan(int32_t row) const {
-  for (int32_t col = 0, span = 0; col < m_grid.GetNumbOfCols(); ++col)
-    if (m_grid.GetCell(row, col, &span, nullptr, nullptr, nullptr, 0) && span != 1) return true;
-  return false;
-}
-
-int32_t RowRuler::FirstNonemptyCell(int32_t row) const {
-  zqRect cell;
-  for (int32_t col = 0; col < m_grid.GetNumbOfCols(); ++col)
-    if (m_grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0) && !m_texts.In(cell, kInCell).empty())
-      return col;
-  return -1;
-}
-
-zqRect RowRuler::CellRect(int32_t row, int32_t col) const {
-  zqRect cell, column;
-  if (m_grid.GetCell(row, col, nullptr, nullptr, &cell, nullptr, 0)) return cell;
-  m_grid.GetRowRect(row, &cell, nullptr, 0);
-  m_grid.GetColRect(col, &column, nullptr, 0);
-  cell.ClipTo(column);
-  return cell;
-}
-
-void RowRuler::Note(TallRow& row, const CellText& cell, bool first) {
-  constexpr int32_t kUneven = 11;               // tenths of a line
-  constexpr int32_t kLong = 12, kMiddling = 8;  // lines
-  const int32_t gaps = row.gaps.Count(), lines = cell.lines.Count();
-  row.lastLeft = cell.leftIndent;
-  row.lastRight = cell.rightIndent;
-  if (cell.digits) {
-    row.numberRows = true;
-    row.numberLines += cell.lines;
-    row.numberInEach = row.numberLines.Count() > gaps || lines > gaps;
-  }
-  if (first && lines > 1) {
-    row.firstLines = cell.lines;
-    row.firstStartsLow = row.gaps.Start() <= cell.lines.Start();
-    row.firstLeft = cell.leftIndent;
-    row.firstRight = cell.rightIndent;
-  }
-  if (!first && cell.leftIndent < kSlightIndent && cell.rightIndent > kUneven && lines > 2 && lines >= gaps)
-    row.raggedCell = true;
-  // The longer a column is, the more lines it may lack.
-  const int32_t mayLack = lines >= kLong ? 3 : lines >= kMiddling ? 1 : 0;
-  if (cell.narrow && lines > 3 && lines >= gaps - mayLack) row.narrowCell = true;
-  if (!row.numberInEach && cell.leftIndent > m_mostLeft) {
-    m_mostLeft = cell.leftIndent;
-    m_rightAtMostLeft = cell.rightIndent;
-  }
-}
-
-std::optional<TallRow> RowRuler::Examine(int32_t number) {
-  const int32_t cols = m_grid.GetNumbOfCols();
-  const zqRect rect = InnerRow(m_grid, number);
-  TallRow row;
-  row.extent = rect.YProj();
-  if (!(m_rows.bands & row.extent) || (cols > 1 && HasRowSpan(number)) ||
-      CountInside(m_rows.gaps, row.extent, &row.gaps, &row.meanGap) == 0)
-    return std::nullopt;
-  row.gaps.EvaluatePeriods(nullptr, nullptr, &row.period);
-
-  // Text in one cell alone is a paragraph.
-  const int32_t first = cols == 1 ? 0 : FirstNonemptyCell(number);
-  if (first < 0) return std::nullopt;
-  const zqSegm text = TextAcross(m_page, rect).TotalRange(), firstCell = CellRect(number, first).XProj();
-  if (segm::Covers(firstCell, text)) return std::nullopt;
-
-  for (int32_t col = first; col < cols && !row.numberInEach; ++col)
-    Note(row, EvaluateCellContent(m_page, CellRect(number, col), m_lineHeight), col == first);
-  row.lastLeft /= cols;
-  row.lastRight /= cols;
-
-  const int32_t numbers = row.numberLines.Count();
-  const bool onePair = numbers == 2 && !row.numberInEach && row.gaps.Count() > 4 &&
-                       CountInside(row.gaps, {row.numberLines.Start(), row.numberLines.End()}) < 2;
-  if (numbers == 1 || onePair) row.numberRows = false;
-  return row;
-}
-
 /// A number in the line below a gap begins a row.
 bool NumbersPart(const TallRow& row, const zqSegm& below) {
   if (!row.numberRows) return false;
@@ -255,30 +145,126 @@ bool SpacingParts(const TallRow& row, int32_t n) {
   return height >= 4 * mean;
 }
 
-/// Else the first cell must look like a list of labels, with entries beside it.
-bool RowRuler::FirstCellParts(const TallRow& row, const zqSegm& below) const {
-  const int32_t gaps = row.gaps.Count(), labels = row.firstLines.Count();
-  if (labels < 2 || row.firstStartsLow) return false;
-  const bool labelled = row.firstLines & below;
-  if (row.numberRows && (row.numberLines & below)) return true;
-  if (row.narrowCell && (labels <= gaps / 2 || labelled)) return true;
+/// Decides, row by row and gap by gap, where a rule is missing.
+class RowRuler {
+ public:
+  RowRuler(zqCSO* page, const zqTblPrototype& grid, const zqTableTextRows& rows)
+      : m_page(page),
+        m_grid(grid),
+        m_rows(rows),
+        m_lineHeight(rows.gaps.MaxGapSize()),
+        m_texts(TextsOf(page)) {}
 
-  const auto flushLeftRagged = [](int32_t left, int32_t right) {
-    return left <= kSlightIndent && right >= kRaggedIndent;
-  };
-  if (m_grid.GetNumbOfCols() == 2 && flushLeftRagged(row.firstLeft, row.firstRight) &&
-      flushLeftRagged(row.lastLeft, row.lastRight) && labels >= gaps - 1 && labelled)
-    return true;
-  const bool evenLabels = row.firstLeft < kSlightIndent && row.firstRight < kRaggedIndent;
-  const bool centredText = m_mostLeft >= 2 * kSlightIndent && m_rightAtMostLeft >= kRaggedIndent;
-  return evenLabels && !centredText && row.raggedCell && labelled;
-}
+  /// Nothing for a row that is left as it is.
+  std::optional<TallRow> Examine(int32_t number) {
+    const int32_t cols = m_grid.GetNumbOfCols();
+    const zqRect rect = InnerRow(m_grid, number);
+    TallRow row;
+    row.extent = rect.YProj();
+    if (!(m_rows.bands & row.extent) || (cols > 1 && HasRowSpan(number)) ||
+        CountInside(m_rows.gaps, row.extent, &row.gaps, &row.meanGap) == 0)
+      return std::nullopt;
+    row.gaps.EvaluatePeriods(nullptr, nullptr, &row.period);
 
-bool RowRuler::PartsRows(const TallRow& row, int32_t gap) const {
-  const zqSegm below(row.gaps.GetSegm(gap).end,
-                     gap + 1 < row.gaps.Count() ? row.gaps.GetSegm(gap + 1).start : row.extent.end);
-  return NumbersPart(row, below) || SpacingParts(row, gap) || FirstCellParts(row, below);
-}
+    // Text in one cell alone is a paragraph.
+    const int32_t first = cols == 1 ? 0 : FirstNonemptyCell(number);
+    if (first < 0) return std::nullopt;
+    const zqSegm text = TextAcross(m_page, rect).TotalRange(), firstCell = CellRect(number, first).XProj();
+    if (segm::Covers(firstCell, text)) return std::nullopt;
+
+    for (int32_t col = first; col < cols && !row.numberInEach; ++col)
+      Note(row, EvaluateCellContent(m_page, CellRect(number, col), m_lineHeight), col == first);
+    row.lastLeft /= cols;
+    row.lastRight /= cols;
+
+    const int32_t numbers = row.numberLines.Count();
+    const bool onePair = numbers == 2 && !row.numberInEach && row.gaps.Count() > 4 &&
+                         CountInside(row.gaps, {row.numberLines.Start(), row.numberLines.End()}) < 2;
+    if (numbers == 1 || onePair) row.numberRows = false;
+    return row;
+  }
+  bool PartsRows(const TallRow& row, int32_t gap) const {
+    const zqSegm below(row.gaps.GetSegm(gap).end,
+                       gap + 1 < row.gaps.Count() ? row.gaps.GetSegm(gap + 1).start : row.extent.end);
+    return NumbersPart(row, below) || SpacingParts(row, gap) || FirstCellParts(row, below);
+  }
+
+ private:
+  bool HasRowSpan(int32_t row) const {
+    for (int32_t col = 0, span = 0; col < m_grid.GetNumbOfCols(); ++col)
+      if (m_grid.GetCell(row, col, &span, nullptr, nullptr, nullptr, 0) && span != 1) return true;
+    return false;
+  }
+  int32_t FirstNonemptyCell(int32_t row) const {
+    zqRect cell;
+    for (int32_t col = 0; col < m_grid.GetNumbOfCols(); ++col)
+      if (m_grid.GetCell(row, col, nullptr, nullptr, nullptr, &cell, 0) && !m_texts.In(cell, kInCell).empty())
+        return col;
+    return -1;
+  }
+  zqRect CellRect(int32_t row, int32_t col) const {
+    zqRect cell, column;
+    if (m_grid.GetCell(row, col, nullptr, nullptr, &cell, nullptr, 0)) return cell;
+    m_grid.GetRowRect(row, &cell, nullptr, 0);
+    m_grid.GetColRect(col, &column, nullptr, 0);
+    cell.ClipTo(column);
+    return cell;
+  }
+  void Note(TallRow& row, const CellText& cell, bool first) {
+    constexpr int32_t kUneven = 11;               // tenths of a line
+    constexpr int32_t kLong = 12, kMiddling = 8;  // lines
+    const int32_t gaps = row.gaps.Count(), lines = cell.lines.Count();
+    row.lastLeft = cell.leftIndent;
+    row.lastRight = cell.rightIndent;
+    if (cell.digits) {
+      row.numberRows = true;
+      row.numberLines += cell.lines;
+      row.numberInEach = row.numberLines.Count() > gaps || lines > gaps;
+    }
+    if (first && lines > 1) {
+      row.firstLines = cell.lines;
+      row.firstStartsLow = row.gaps.Start() <= cell.lines.Start();
+      row.firstLeft = cell.leftIndent;
+      row.firstRight = cell.rightIndent;
+    }
+    if (!first && cell.leftIndent < kSlightIndent && cell.rightIndent > kUneven && lines > 2 && lines >= gaps)
+      row.raggedCell = true;
+    // The longer a column is, the more lines it may lack.
+    const int32_t mayLack = lines >= kLong ? 3 : lines >= kMiddling ? 1 : 0;
+    if (cell.narrow && lines > 3 && lines >= gaps - mayLack) row.narrowCell = true;
+    if (!row.numberInEach && cell.leftIndent > m_mostLeft) {
+      m_mostLeft = cell.leftIndent;
+      m_rightAtMostLeft = cell.rightIndent;
+    }
+  }
+  /// Else the first cell must look like a list of labels, with entries beside it.
+  bool FirstCellParts(const TallRow& row, const zqSegm& below) const {
+    const int32_t gaps = row.gaps.Count(), labels = row.firstLines.Count();
+    if (labels < 2 || row.firstStartsLow) return false;
+    const bool labelled = row.firstLines & below;
+    if (row.numberRows && (row.numberLines & below)) return true;
+    if (row.narrowCell && (labels <= gaps / 2 || labelled)) return true;
+
+    const auto flushLeftRagged = [](int32_t left, int32_t right) {
+      return left <= kSlightIndent && right >= kRaggedIndent;
+    };
+    if (m_grid.GetNumbOfCols() == 2 && flushLeftRagged(row.firstLeft, row.firstRight) &&
+        flushLeftRagged(row.lastLeft, row.lastRight) && labels >= gaps - 1 && labelled)
+      return true;
+    const bool evenLabels = row.firstLeft < kSlightIndent && row.firstRight < kRaggedIndent;
+    const bool centredText = m_mostLeft >= 2 * kSlightIndent && m_rightAtMostLeft >= kRaggedIndent;
+    return evenLabels && !centredText && row.raggedCell && labelled;
+  }
+
+  zqCSO* m_page;
+  const zqTblPrototype& m_grid;
+  const zqTableTextRows& m_rows;
+  const int32_t m_lineHeight;
+  const zqObjectCache m_texts;
+  // The cell of the whole table, so far, whose lines start most unevenly.
+  int32_t m_mostLeft = 0;
+  int32_t m_rightAtMostLeft = 0;
+};
 
 /// A cell with text.
 struct FilledCell {
