@@ -62,10 +62,10 @@ bool BeginsWithLabel(const zqTextLine& line) {
   return IsBullet(text) || CheckFigNum(word) || IsAlphabeticalID(word) || IsParenthesizedID(word);
 }
 
-/// Whether a line stands far in and in the middle below a full one.
-bool StandsInMiddle(zqTextLine& full, zqTextLine& line) {
-  const int64_t before = int64_t{line.Start()} - line.Start(&full.m_visRect),
-                behind = int64_t{line.End(&full.m_visRect)} - line.End();
+/// Whether a line stands far in and in the middle below an item, the text of which hangs behind its label.
+bool StandsInMiddle(zqTextLine& item, zqTextLine& last, zqTextLine& line) {
+  const int64_t before = int64_t{line.Start()} - line.Start(&last.m_visRect),
+                behind = int64_t{line.End(&item.m_visRect)} - line.End();
   return before > 4 * int64_t{line.Block()} && std::abs(before - behind) < 2 * int64_t{line.Block()};
 }
 
@@ -389,7 +389,7 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
     return true;
   // The lines that hang begin at one edge. In the middle stands the title of the next text.
   if (style.hanging && linesBefore.size() > 1 && EndsSentence(*linesBefore.back()) &&
-      StandsInMiddle(*linesBefore.front(), *lines.front()))
+      StandsInMiddle(*linesBefore.front(), *linesBefore.back(), *lines.front()))
     return true;
   // The first line of a text that goes on is full.
   if (!style.hanging && linesBefore.size() == 1 && EndsEarly(*linesBefore.front(), *lines.front()) &&
