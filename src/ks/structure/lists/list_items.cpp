@@ -9,6 +9,7 @@
 #include "ks/common/line_count.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/headings/heading_candidates.h"
 #include "ks/structure/lists/item_groups.h"
 #include "ks/structure/lists/item_runs.h"
 #include "ks/structure/lists/item_series.h"
@@ -58,7 +59,6 @@ bool HasBullet(const zqDocSurvey& doc, uint32_t slot) {
 /// "1.2. Tools", with text or "1.2.1. Saws" right below it. In a list "1.3. Nails" would follow, and no item
 /// is clearly larger than the text.
 bool IsNumberedHeading(const zqDocSurvey& doc, uint32_t slot) {
-  constexpr float kClearlyLarger = 1.15f;
   const auto mayBeHeadings = [](const zqPGData* above, const zqPGData* below) {
     if (above == nullptr || below == nullptr) return true;
     const zqSeriesLabel label = CountingLabelOf(*above), next = CountingLabelOf(*below);
@@ -68,7 +68,7 @@ bool IsNumberedHeading(const zqDocSurvey& doc, uint32_t slot) {
   const zqPGData* const record = doc.index.CurrPGData(slot);
   if (!doc.headings.contains(slot)) return false;
   const zqSeriesLabel label = CountingLabelOf(*record);
-  if (!label.count.empty() && record->m_font.vSize > kClearlyLarger * doc.fonts.UsualSize() &&
+  if (!label.count.empty() && record->m_font.vSize > kSizeOfTitle * doc.fonts.UsualSize() &&
       doc.looks.AreTitles(*record))
     return true;
   return label.FormOf() == zqSeriesLabel::kOfParts && mayBeHeadings(doc.index.PrevPGData(slot), record) &&
