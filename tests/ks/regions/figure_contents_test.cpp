@@ -1,4 +1,4 @@
-#include "ks/regions/results/figure_contents.h"
+#include "ks/regions/results/steps.h"
 
 #include "ks/regions/figures/figure_text.h"
 #include "tests/ks/regions/graphics/graphics_page.h"

@@ -10,7 +10,7 @@
 #include "ks/regions/page_setup.h"
 #include "ks/regions/region_candidate.h"
 #include "ks/regions/results/hierarchy.h"
-#include "ks/regions/results/page_clean_up.h"
+#include "ks/regions/results/steps.h"
 #include "ks/regions/tables_and_frames.h"
 #include "model/cso.h"
 #include "tests/model/page_text.h"

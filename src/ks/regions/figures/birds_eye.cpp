@@ -1,4 +1,4 @@
-#include "ks/regions/figures/birds_eye.h"
+#include "ks/regions/figures/steps.h"
 
 #include <optional>
 

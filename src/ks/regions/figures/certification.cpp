@@ -1,4 +1,4 @@
-#include "ks/regions/figures/certification.h"
+#include "ks/regions/figures/steps.h"
 
 #include <unordered_map>
 
@@ -6,7 +6,6 @@
 #include "ks/common/geometry.h"
 #include "ks/regions/figures/figure_columns.h"
 #include "ks/regions/figures/figure_tools.h"
-#include "ks/regions/figures/reconcile.h"
 #include "ks/regions/flows/flow_regions.h"
 #include "ks/regions/graphics/ruling_lines.h"
 #include "ks/regions/graphics/text_relation.h"

@@ -1,4 +1,4 @@
-#include "ks/regions/figures/labels_around.h"
+#include "ks/regions/figures/steps.h"
 
 #include <algorithm>
 #include <map>

@@ -1,12 +1,10 @@
-#include "ks/regions/figures/post_process.h"
+#include "ks/regions/figures/steps.h"
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/captions/region_captions.h"
 #include "ks/regions/cuts/cutting.h"
-#include "ks/regions/figures/birds_eye.h"
-#include "ks/regions/figures/certification.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/figure_merging.h"
 #include "model/cso.h"

@@ -1,4 +1,4 @@
-#include "ks/regions/figures/reconcile.h"
+#include "ks/regions/figures/steps.h"
 
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"

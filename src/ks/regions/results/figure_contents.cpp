@@ -1,4 +1,4 @@
-#include "ks/regions/results/figure_contents.h"
+#include "ks/regions/results/steps.h"
 
 #include <algorithm>
 #include <map>

@@ -1,4 +1,4 @@
-#include "ks/regions/results/fugitive_lines.h"
+#include "ks/regions/results/steps.h"
 
 #include "foundation/rect_index.h"
 #include "ks/common/directions.h"

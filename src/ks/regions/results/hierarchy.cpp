@@ -7,7 +7,7 @@
 #include "ks/common/directions.h"
 #include "ks/regions/columns/column_numbers.h"
 #include "ks/regions/figures/figure_parent.h"
-#include "ks/regions/figures/reconcile.h"
+#include "ks/regions/figures/steps.h"
 #include "ks/regions/flows/flow_regions.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"

@@ -1,4 +1,4 @@
-#include "ks/regions/results/page_clean_up.h"
+#include "ks/regions/results/steps.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,6 @@
 #include "ks/regions/candidates.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
-#include "ks/regions/results/page_objects.h"
 #include "model/artifact.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"

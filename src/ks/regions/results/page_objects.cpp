@@ -1,4 +1,4 @@
-#include "ks/regions/results/page_objects.h"
+#include "ks/regions/results/steps.h"
 
 #include <algorithm>
 #include <string_view>

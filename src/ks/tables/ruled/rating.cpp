@@ -15,7 +15,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/common/value_names.h"
 #include "ks/regions/graphics/shapes.h"
-#include "ks/regions/graphics/stage/grounds.h"
+#include "ks/regions/graphics/stage/steps.h"
 #include "ks/tables/grid/prototype.h"
 #include "ks/tables/ruled/steps.h"
 #include "ks/tables/ruled/unruled.h"

@@ -1,5 +1,5 @@
 #include "ks/regions/graphics/ruling_lines.h"
-#include "ks/regions/graphics/stage/background_blocks.h"
+#include "ks/regions/graphics/stage/steps.h"
 #include "tests/ks/regions/graphics/graphics_page.h"
 
 TEST(GraphicElements, MergedOnesCoverTheirUnion) {

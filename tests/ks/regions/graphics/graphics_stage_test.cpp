@@ -1,6 +1,4 @@
-#include "ks/regions/graphics/stage/connected_shapes.h"
-#include "ks/regions/graphics/stage/crop_marks.h"
-#include "ks/regions/graphics/stage/grounds.h"
+#include "ks/regions/graphics/stage/steps.h"
 #include "model/artifact.h"
 #include "tests/ks/regions/graphics/graphics_page.h"
 

@@ -8,7 +8,7 @@
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
-#include "ks/regions/graphics/stage/crop_marks.h"
+#include "ks/regions/graphics/stage/steps.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "model/artifact.h"
 #include "model/obj_list.h"

@@ -1,4 +1,4 @@
-#include "ks/regions/graphics/stage/background_blocks.h"
+#include "ks/regions/graphics/stage/steps.h"
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"

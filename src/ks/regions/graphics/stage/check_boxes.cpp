@@ -1,4 +1,4 @@
-#include "ks/regions/graphics/stage/check_boxes.h"
+#include "ks/regions/graphics/stage/steps.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "ks/regions/graphics/stage/combining.h"
+#include "ks/regions/graphics/stage/steps.h"
 
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"

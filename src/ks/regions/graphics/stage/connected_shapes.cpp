@@ -1,4 +1,4 @@
-#include "ks/regions/graphics/stage/connected_shapes.h"
+#include "ks/regions/graphics/stage/steps.h"
 
 #include <map>
 #include <set>

@@ -1,4 +1,4 @@
-#include "ks/regions/graphics/stage/crop_marks.h"
+#include "ks/regions/graphics/stage/steps.h"
 
 #include <array>
 #include <cstdlib>

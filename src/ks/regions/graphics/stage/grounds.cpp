@@ -1,4 +1,4 @@
-#include "ks/regions/graphics/stage/grounds.h"
+#include "ks/regions/graphics/stage/steps.h"
 
 #include <algorithm>
 #include <set>

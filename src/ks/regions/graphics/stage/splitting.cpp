@@ -1,4 +1,4 @@
-#include "ks/regions/graphics/stage/splitting.h"
+#include "ks/regions/graphics/stage/steps.h"
 
 #include <optional>
 
