@@ -122,12 +122,6 @@ std::size_t LengthOfArticleLabel(std::wstring_view text, bool isSetOff) {
   return (label.closed || isSetOff) && !isCut && isFollowed ? label.end : 0;
 }
 
-wchar_t WithoutAccent(wchar_t c) {
-  constexpr std::wstring_view kPlain =
-      L"AAAAAAACEEEEIIIIDNOOOOO\u00D7OUUUUYTsaaaaaaaceeeeiiiidnooooo\u00F7ouuuuyty";
-  return c >= L'\u00C0' && c <= L'\u00FF' ? kPlain[static_cast<std::size_t>(c - L'\u00C0')] : c;
-}
-
 bool IsArticleAlone(std::wstring_view text) {
   const ArticleLabel label = ReadArticleLabel(text);
   return label.end > 0 && label.text == text.size();

@@ -10,8 +10,6 @@
 /// and where the article is only spoken of, as in "Article 5 tells who pays". A label that is set off from
 /// its text, such as a bold one, needs no full stop.
 std::size_t LengthOfArticleLabel(std::wstring_view text, bool isSetOff = false);
-/// A letter as "Articulo 6" has it, which goes on from "Artículo 5": accents are often left out.
-wchar_t WithoutAccent(wchar_t c);
 /// Whether a text is nothing but such a label.
 bool IsArticleAlone(std::wstring_view text);
 /// The same in words, as "Artículo Quinto".

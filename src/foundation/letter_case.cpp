@@ -33,3 +33,11 @@ zqLetterCase CaseBeyondAscii(wchar_t c) {
 }
 
 wchar_t SmallLetterOf(wchar_t c) { return static_cast<wchar_t>(g_unichar_tolower(static_cast<gunichar>(c))); }
+
+wchar_t WithoutAccent(wchar_t c) {
+  constexpr wchar_t kLast = L'\u00FF';  // beyond, as in "č", it makes another letter
+  gunichar letter = 0, accent = 0;
+  return c <= kLast && g_unichar_decompose(static_cast<gunichar>(c), &letter, &accent)
+             ? static_cast<wchar_t>(letter)
+             : c;
+}

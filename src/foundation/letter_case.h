@@ -14,6 +14,9 @@ inline zqLetterCase CaseOf(wchar_t c) {
 }
 /// A capital's small letter; any other sign is its own.
 wchar_t SmallLetterOf(wchar_t c);
+/// A letter as "Articulo 6" has it, which goes on from "Artículo 5": in the languages of western Europe
+/// accents are often left out.
+wchar_t WithoutAccent(wchar_t c);
 
 inline bool IsLetter(wchar_t c) { return CaseOf(c) != zqLetterCase::kNoLetter; }
 inline bool HasLetter(std::wstring_view text) { return std::ranges::any_of(text, IsLetter); }

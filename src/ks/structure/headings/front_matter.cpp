@@ -1,7 +1,6 @@
 #include "ks/structure/headings/front_matter.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <string>
 #include <utility>
