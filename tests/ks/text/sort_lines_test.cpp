@@ -11,14 +11,15 @@ namespace {
 TEST(SortLines, KnowsFontsOfTitles) {
   TestPage page(R"(Page
   TextLine "Title" font=Times-BoldItalic @bold
-  TextLine "Title" font=MSGothic @gothic
+  TextLine "見出し" font=MSGothic @gothic
+  TextLine "Text" font=CenturyGothic @latin
   TextLine "Title" font=Times-Italic @italic
   TextLine @turned
     TextRun "A" font=Times-Bold angle=90
     TextRun "Title" font=Times
 )");
   for (const auto& [name, expected] :
-       {std::pair{"bold", true}, {"gothic", true}, {"italic", false}, {"turned", false}})
+       {std::pair{"bold", true}, {"gothic", true}, {"latin", false}, {"italic", false}, {"turned", false}})
     EXPECT_EQ(zqSortLines::IsTitleFont(&page.Get<zqTextLine>(name)), expected) << name;
 }
 

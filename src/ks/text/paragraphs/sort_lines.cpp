@@ -488,7 +488,8 @@ bool zqSortLines::IsTitleFont(zqTextLine* line) {
   LineFont font;
   if (!GetFontInfo(*line, false, font)) return false;
   const zqTmpStr<char> name(font.name.data());
-  return IsBoldName(View(name)) || name.ContainsStr("gothic", 0, nullptr, false);
+  return IsBoldName(View(name)) ||
+         (line->HasGlyphType(zqGlyphsFarEast) && name.ContainsStr("gothic", 0, nullptr, false));
 }
 
 bool zqSortLines::Initialize(zqCSO* page) {

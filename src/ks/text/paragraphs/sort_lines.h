@@ -16,7 +16,7 @@ class zqSortLines : public zqParagraphKS {
   const char* Name() override { return "Sort Lines"; }
   bool Initialize(zqCSO* page) override;
   bool Process(zqCSO* region) override;
-  /// Whether the name of the font tells of a title.
+  /// Whether the name of the font tells of a title. In far-east text "Gothic" does, too.
   static bool IsTitleFont(zqTextLine* line);
 
  private:
