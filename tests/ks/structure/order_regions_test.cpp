@@ -410,6 +410,20 @@ TEST_F(OrderRegionsTest, ShortTextsAreReadBeforeWhatTheyName) {
     TextLine "Take your card. " y1875..2080 x1300..4400 size=10)",
        "Join us  Step 1  Fill in your name, your age, your street.  Step 2  Sign it at home, or here.  "
        "Step 3  Take your card. "},
+      {"paragraphs with an indent, below the end of one from another page", R"(
+    TextLine "and be glad. " y870..950 x1300..2400 size=10
+    TextLine "Fill in the form " y1000..1080 x1400..4400 size=10
+    TextLine "with your name, your " y1125..1205 x1300..4400 size=10
+    TextLine "age and the name " y1250..1330 x1300..4400 size=10
+    TextLine "of your street. " y1375..1455 x1300..2400 size=10
+    TextLine "Sign it at home " y1500..1580 x1400..4400 size=10
+    TextLine "or here, with a pen " y1625..1705 x1300..4400 size=10
+    TextLine "that writes in black " y1750..1830 x1300..4400 size=10
+    TextLine "or blue. " y1875..1955 x1300..2400 size=10
+    TextLine "Take your card. " y2000..2080 x1400..4400 size=10)",
+       "Join us  and be glad.  Step 1  Fill in the form with your name, your age and the name of your "
+       "street.  Step 2  Sign it at home or here, with a pen that writes in black or blue.  Step 3  Take "
+       "your card. "},
       {"a text of its own beside a column", R"(
     TextLine "Our club was " y1000..1080 x1300..4400 size=10
     TextLine "founded by the " y1250..1330 x1300..4400 size=10

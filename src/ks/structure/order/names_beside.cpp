@@ -7,6 +7,7 @@
 #include "foundation/list_labels.h"
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
@@ -122,12 +123,12 @@ Names NamesFrom(const Objects& order, size_t at, const zqOrderFrame& frame) {
   return names;
 }
 
-/// What is read next, as long as it stands at the right of all names.
+/// What is read next, as long as it stands at the right of all names. It may begin above them.
 Objects TextsAfterNames(const zqRect& names, const Objects& order, size_t at, const zqOrderFrame& frame) {
   Objects texts;
   for (; at < order.size(); ++at) {
     const zqRect place = frame.AsRead(order[at]->m_visRect);
-    if (place.left < names.right || !segm::Overlap(place.YProj(), names.YProj())) break;
+    if (place.left < names.right || place.top >= names.bottom) break;
     texts.push_back(order[at]);
   }
   return texts;
@@ -187,6 +188,25 @@ std::vector<size_t> BelowWhites(const std::vector<Row>& rows, size_t count, int3
   return white(below.back()) - std::max(next, 0) > height / 4 ? below : std::vector<size_t>();
 }
 
+/// The rows right beside the names where these stand before the paragraphs of a running text.
+std::vector<size_t> FirstsBeside(const std::vector<Objects>& names, const std::vector<Row>& rows,
+                                 const zqOrderFrame& frame) {
+  std::vector<size_t> firsts;
+  std::vector<zqTextLine*> lines;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    if (!rows[i].pieces.front()->IsOfType(zqTypeTextLine)) continue;
+    lines.push_back(static_cast<zqTextLine*>(rows[i].pieces.front()));
+    const auto isBeside = [&](const Objects& name) {
+      const int32_t middle = segm::Middle(frame.AsRead(name.front()->m_visRect).YProj());
+      return rows[i].place.top <= middle && middle < rows[i].place.bottom;
+    };
+    const zqTextPieces last = zqTextPieces(lines).last(std::min<size_t>(lines.size(), 2));
+    if (std::ranges::any_of(names, isBeside) && !IsRunningText(last) && !MayGoOnFromAbove(*lines.back()))
+      firsts.push_back(i);
+  }
+  return IsRunningText(lines) ? firsts : std::vector<size_t>();
+}
+
 /// What each of the names stands beside. Nothing when they name nothing there.
 Entries NamedBy(const std::vector<Objects>& names, const std::vector<Row>& rows, const zqOrderFrame& frame) {
   const int32_t height = HeightOfLetters(names, frame);
@@ -199,7 +219,8 @@ Entries NamedBy(const std::vector<Objects>& names, const std::vector<Row>& rows,
   std::vector<size_t> whole = BelowWhites(rows, names.size() - 1, height);
   if (!whole.empty()) whole.push_back(0);
   // Something may stand above the first that they name.
-  for (const auto& firsts : {items, whole, BelowWhites(rows, names.size(), height)}) {
+  for (const auto& firsts :
+       {items, whole, BelowWhites(rows, names.size(), height), FirstsBeside(names, rows, frame)}) {
     if (firsts.size() != names.size()) continue;
     const Entries entries = EntriesFrom(firsts, rows.size());
     if (NameThese(names, entries, rows, frame)) return entries;
