@@ -571,6 +571,14 @@ def trials():
     return f"{page}BT 14 TL 72 370 Td /B 11 Tf (Outlook) ' {text} ET"
 
 
+def opening_hours():
+    """A title above a table, in the bold type that most of the text has in another colour."""
+    text = "0.3 g (Whoever comes to the harbour shows a paper with the name of a boat,) ' (and says how long it stays.) ' 0 g 0 -14 Td " * 4
+    rows = "".join(f"BT /F 9 Tf 76 {487 - 18 * row} Td (Boat {row}) Tj 150 0 Td (at {row + 7} in the morning) Tj ET\n" for row in range(4))
+    rules = "".join(f"72 {500 - 18 * row} m 372 {500 - 18 * row} l S\n" for row in range(5)) + "".join(f"{x} 500 m {x} 428 l S\n" for x in (72, 222, 372))
+    return f"BT 14 TL 72 740 Td /B 18 Tf (Harbour Notes) ' /B 11 Tf 0 -14 Td {text} ET BT /B 11 Tf 72 512 Td (Who Leaves When) Tj ET {rows}{rules} BT 14 TL 72 400 Td /B 11 Tf {text} ET"
+
+
 def under(lines, below):
     """Bold lines in the middle, below a date at the right, and above a text no smaller."""
     title = " ".join(f"1 0 0 1 {306 - 3.2 * len(line)} {700 - 14 * n} Tm ({line}) Tj" for n, line in enumerate(lines))
@@ -864,6 +872,8 @@ def main():
         noted = [text.strip() for _, tag, text in elements(host, place / "notices.pdf", place) if re.fullmatch(r"H\d", tag)]
         lines = ["OFFICE OF THE HARBOUR", "SCHOOL OF BOATS", "COURSE ON NETS", "PLAN OF THE WEEKS"]
         told = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' " * 3
+        (place / "hours.pdf").write_text(pdf([opening_hours()]))
+        opened = [text.strip() for _, tag, text in elements(host, place / "hours.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "under.pdf").write_text(pdf([under(lines, told)]))
         named = [" ".join(text.split()) for _, tag, text in elements(host, place / "under.pdf", place) if re.fullmatch(r"H\d", tag)]
         text = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 12 Tf"
@@ -1084,6 +1094,7 @@ def main():
                         *(title for n, name in enumerate(WARES) for title in ([f"H2 {name}", "H3 What they cost"] if n % 4 == 0 else [f"H2 {name}"]))]),
         "titles with a colon above tables, and one that begins with a name": (
             tried, ["Costs", "Results", "onLoad instead of onDraw", "Pier Test 1: No Load", "Pier Test 2: Ten Boats", "Outlook"]),
+        "a title above a table, as bold as the text": (opened, ["Harbour Notes", "Who Leaves When"]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),
         "sentences among titles, and titles below formulas": (

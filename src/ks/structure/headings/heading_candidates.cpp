@@ -289,7 +289,8 @@ bool Judge::HeadsDiagram() const {
   const zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
   zqCSO* next = own != nullptr ? own->Next() : nullptr;
   while (next != nullptr && zqIsTagged(*next, "Caption")) next = next->Next();
-  return next != nullptr && next->IsOfType(zqAnyDiagram) && !m_doc.fonts.IsBodyFont(m_record.m_font) &&
+  return next != nullptr && next->IsOfType(zqAnyDiagram) &&
+         (IsHeavy() || !m_doc.fonts.IsBodyFont(m_record.m_font)) &&
          CaptionOf(View(m_record.m_unicode.Get())) == zqCaptionOf::kNothing;
 }
 

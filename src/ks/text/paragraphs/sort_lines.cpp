@@ -584,6 +584,7 @@ bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* n
 std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<zqTextLine*>& lines,
                                                               bool farEast) const {
   std::vector<std::vector<zqTextLine*>> lists;
+  constexpr uint8_t kWhite = 250;
   zqTextLine* previous = nullptr;
   zqTextLine* item = nullptr;  // that the paragraph began with, or caption
   int32_t textEnd = INT32_MIN;
@@ -608,9 +609,10 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
              (line->ColorDiffersFrom(previous) &&
               !IsAddressInText(*previous, *line, item != nullptr, textEnd));
     };
-    // By what the two are, however alike they look.
+    // By what the two are, however alike they look. White text has a ground of its own.
     const auto isAnother = [&] {
       return isItem || isCaption || BeginsNote(*line) || zqIsFormRow(*line) ||
+             previous->IsWhite(kWhite, true) != line->IsWhite(kWhite, true) ||
              zqIsFormRow(*lists.back().front(), *previous) || IsLabelInBrackets(*previous) ||
              BeginsWithLabelInBrackets(*previous, *line) || EndsEquation(*previous, line) ||
              m_chart.AreSteps(previous->m_visRect, line->m_visRect) ||
