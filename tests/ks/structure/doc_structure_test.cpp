@@ -1098,6 +1098,11 @@ INSTANTIATE_TEST_SUITE_P(
     All, NumbersInBodyType,
     testing::Values(NumberedLines{{"2.1 Old boats", "2.2 New boats"}, "11"},
                     NumberedLines{{"PART VII", "PART VIII", "Annex A"}, "11"},
+                    NumberedLines{{"1. Old boats", "2. New boats", "3. Fares"}, "111"},
+                    NumberedLines{{"A. Old boats", "B. New boats"}, "11"},
+                    NumberedLines{{"a) Old boats", "b) New boats"}, ""},
+                    NumberedLines{{"J. Miller", "K. Jones"}, ""},
+                    NumberedLines{{"1. Old boats are sold.", "2. New boats are built."}, ""},
                     NumberedLines{{"Lemma 1 Boats float", "Lemma 2 Nets sink"}, ""},
                     NumberedLines{{"1.5 cups of milk", "1.25 cups of tea", "2.5 spoons of rice"}, ""},
                     NumberedLines{{"19.00 Welcome to all", "19.10 The new pier"}, ""},
@@ -1265,7 +1270,9 @@ INSTANTIATE_TEST_SUITE_P(
     All, FarEastNumbers,
     testing::Values(FarEastLines{{L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C"}, true, "11"},
                     FarEastLines{{L"1 \u8D39\u7528", L"\uFF12\u65C5\u884C"}, true, "11"},
-                    FarEastLines{{L"1 \u8D39\u7528", L"\u3000", L"2 \u65C5\u884C"}, true, "11"},  // a blank line
+                    FarEastLines{{L"\uFF081\uFF09\u8D39\u7528", L"\uFF082\uFF09\u65C5\u884C"}, true, "11"},
+                    FarEastLines{
+                        {L"1 \u8D39\u7528", L"\u3000", L"2 \u65C5\u884C"}, true, "11"},  // a blank line
                     FarEastLines{{L"1 \u8D39\u7528", L"2 \u65C5\u884C"}, false, ""},
                     FarEastLines{{L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C",
                                   L"\u5E73\u6210 1\u5E74\u3002", L"\u5E73\u6210 2\u5E74\u3002",
@@ -2645,6 +2652,25 @@ TEST_F(DocStructure, NumbersInTheTypeOfHeadingsCountSections) {
   }
   Add("text");
   EXPECT_EQ(Analyse(), "P:text Part[H1:1. L[LI:* LI:*]] Part[H1:2. L[LI:* LI:*] P:text]");
+}
+
+TEST_F(DocStructure, ATitleBetweenTwoItemsIsNoTextOfTheFirst) {
+  for (const char* item : {"1. Old boats", "2. New boats", "3. Fares"}) {
+    Add("Lesson", kLarge);
+    Add(item, kItem);
+  }
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
+TEST_F(DocStructure, AnOuterSeriesHeadsTheTitlesOfTheInnerOne) {
+  for (const char* title : {"1. Boats", "A. Old boats", "B. New boats", "2. Nets", "3. Fares"}) {
+    Add(title, kItem);
+    if (*title != '1') Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "12211");
 }
 
 TEST_F(DocStructure, ThereMayBeRoomForAnAnswerBelowAQuestion) {

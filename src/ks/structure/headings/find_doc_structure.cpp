@@ -116,7 +116,7 @@ bool zqFindDocStructKS::Process(zqCSO* document) {
   // Where the tree refuses a move, that step ends with what it has made. The others do not build on it.
   zqHeadingCandidates headings;
   FindHeadings(doc, headings);
-  if (!doc.cancelled) DoListStructure(doc);
+  if (!doc.cancelled) DoListStructure(doc, headings);
   if (!doc.cancelled && !StoreHeadings(doc, headings)) return SetError(zqStatusNoMemory);
   if (doc.cancelled) return SetError(zqStatusCancelled);
   DoTOCItemStructure(doc);

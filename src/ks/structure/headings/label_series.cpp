@@ -12,6 +12,7 @@
 #include "ks/common/line_count.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/numbering.h"
+#include "ks/structure/headings/title_looks.h"
 
 namespace {
 
@@ -142,6 +143,10 @@ bool IsNameBelowNumber(const zqPGData& number, const zqPGData& name) {
       below.Height() / std::max(LineCount(name), 1);  // behind a line, they move its middle
   return std::abs(above.left + above.right - below.left - below.right) < blanks &&
          std::abs(above.left - below.left) > kSameEdge && gap > 0 && gap < kReachInLines * above.Height();
+}
+
+bool ReadsAsCountedTitle(const zqPGData& paragraph) {
+  return MayBeTitle(paragraph) && IsTitle(paragraph, CountingLabelOf(paragraph));
 }
 
 void zqLabelSeries::Collect(const zqPGData& paragraph, const zqPGData* next) {

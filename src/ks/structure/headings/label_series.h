@@ -26,6 +26,8 @@ struct zqSeriesLabel {
 zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph);
 /// Also that of "4. Fees", which might count an item, and of "2.1Fees", where a gap stands for the blank.
 zqSeriesLabel CountingLabelOf(const zqPGData& paragraph);
+/// "2. Fees" and the like: a few words on a line or two, without a full stop.
+bool ReadsAsCountedTitle(const zqPGData& paragraph);
 /// "GENERAL" in the middle below "PART II": the name of what the number counts.
 bool IsNameBelowNumber(const zqPGData& number, const zqPGData& name);
 

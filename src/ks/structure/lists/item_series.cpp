@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ranges>
 
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
+#include "ks/structure/headings/heading_candidates.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -22,6 +24,10 @@ zqListedItems FindCounted(const zqDocSurvey& doc) {
         index.IsInContents(slot))
       continue;
     zqListedItem item = zqItemOf(doc, slot);
+    if (item.IsFarEast() && CountOfLabel(item.Count()).empty()) {
+      const zqSeriesLabel label = SeriesLabelOf(*record);  // "3 旅行"
+      if (label.FormOf() == zqSeriesLabel::kPlain && !label.count.empty()) item.counted = label.count + '.';
+    }
     if (!CountOfLabel(item.Count()).empty() || !item.firstInside.empty()) counted.push_back(std::move(item));
   }
   return counted;
@@ -57,7 +63,7 @@ size_t FindBefore(const zqDocSurvey& doc, const zqListedItems& counted, size_t i
 
 }  // namespace
 
-zqItemSeries::zqItemSeries(zqDocSurvey& doc) {
+zqItemSeries::zqItemSeries(zqDocSurvey& doc, zqHeadingCandidates& headings) {
   const zqListedItems counted = FindCounted(doc);
   for (size_t i = 0; i < counted.size(); ++i) {
     const size_t before = FindBefore(doc, counted, i);
@@ -70,13 +76,17 @@ zqItemSeries::zqItemSeries(zqDocSurvey& doc) {
     m_series[place].slots.push_back(counted[i].slot);
     m_places[counted[i].slot] = place;
   }
+  for (Series& series : m_series | std::views::reverse) {  // the inner ones first
+    if (series.slots.size() > 1 || series.beginsIn != 0) series.role = FindRole(doc, series.slots);
+  }
   for (Series& series : m_series) {
-    if (series.slots.size() < 2 && series.beginsIn == 0) continue;
-    series.role = FindRole(doc, series.slots);
     if (series.role == kAlone && series.beginsIn != 0 && RoleOf(series.beginsIn) == kItems)
       series.role = kItems;
-    if (series.role != kItems) continue;
-    for (const uint32_t slot : series.slots) doc.headings.erase(slot);
+    for (const uint32_t slot : series.slots) {
+      const bool isTitle = series.role == kTitles && MayBeTitle(*doc.index.CurrPGData(slot));
+      if (isTitle && doc.headings.insert(slot).second) AddCandidate(doc, slot, headings);
+      if (series.role == kItems) doc.headings.erase(slot);
+    }
   }
 }
 
@@ -99,12 +109,40 @@ zqItemSeries::Role zqItemSeries::FindRole(const zqDocSurvey& doc, const std::vec
                                   static_cast<const zqParagraph*>(below)->Type() != zqTextListItem);
   }
   const size_t gaps = slots.size() - 1;
-  const bool areTitles = 2 * titles > slots.size() && 2 * followed >= gaps;
+  if ((2 * titles > slots.size() && 2 * followed >= gaps) || HeadTexts(doc, slots)) return kTitles;
   // "B. Models" is one in papers, though it is set as their text.
   const bool lettered =
       IsLetteredNumber(GetFirstWord(doc.index.CurrPGData(slots[0])->m_text)) && 2 * texts > gaps;
-  if (areTitles || lettered || 2 * longTexts > gaps) return kSections;
+  if (lettered || 2 * longTexts > gaps) return kSections;
   return 2 * items >= slots.size() ? kItems : kAlone;
+}
+
+/// Whether lines of a few words have texts of their own below them, though they are set like those. The text
+/// of an item stands further in than its label, or is a remark in italics, and small letters count items
+/// only.
+bool zqItemSeries::HeadTexts(const zqDocSurvey& doc, const std::vector<uint32_t>& slots) const {
+  constexpr int32_t kAligned = 10;  // units
+  const zqPGData& first = *doc.index.CurrPGData(slots[0]);
+  const std::string label(zqItemOf(doc, slots[0]).Count());
+  if (std::ranges::any_of(CountOfLabel(label), [](char c) { return c >= 'a'; }) ||
+      (SeriesLabelOf(first).IsLetter() && !doc.series.GoesOn(first)) ||
+      !std::ranges::all_of(slots,
+                           [&](uint32_t slot) { return ReadsAsCountedTitle(*doc.index.CurrPGData(slot)); }))
+    return false;
+  size_t texts = 0;
+  for (size_t i = 0; i + 1 < slots.size(); ++i) {
+    const zqPGData& title = *doc.index.CurrPGData(slots[i]);
+    const uint32_t next = doc.index.NextSlot(slots[i]);
+    const zqPGData& below = *doc.index.CurrPGData(next);
+    const bool isTitle = RoleOf(next) == kTitles;
+    if (next == slots[i + 1] || (!isTitle && (below.m_type == zqTextListItem || doc.headings.contains(next))))
+      return false;
+    const bool isRemark = IsItalicFont(below.m_font) && !IsItalicFont(title.m_font);
+    texts += isTitle || (!isRemark && !doc.index.IsAboveDiagram(slots[i]) &&
+                         ((title.m_isSetApart && !below.m_isSetApart) ||
+                          below.AsRead().left < zqItemOf(doc, slots[i]).Left() + kAligned));
+  }
+  return texts > 0 && 2 * texts + 1 >= slots.size();
 }
 
 zqItemSeries::Role zqItemSeries::RoleOf(uint32_t slot) const {
@@ -115,7 +153,8 @@ zqItemSeries::Role zqItemSeries::RoleOf(uint32_t slot) const {
 bool zqItemSeries::BeginsInside(uint32_t slot) const {
   const auto place = m_places.find(slot);
   const uint32_t outer = place != m_places.end() ? m_series[place->second].beginsIn : 0;
-  return outer != 0 && RoleOf(outer) != kSections;
+  const Role role = RoleOf(outer);
+  return outer != 0 && role != kSections && role != kTitles;
 }
 
 bool zqItemSeries::AreMostly(uint32_t slot, const std::set<uint32_t>& listed) const {

@@ -95,7 +95,8 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
     if (doc.index.IsInContents(slot) || spoken.contains(slot) || IsNumberedHeading(doc, slot) ||
         (role != zqItemSeries::kItems &&
          ((!HasBullet(doc, slot) && IsFooterHeader(doc.index, slot)) || contents.InTOCPageList(*record))) ||
-        (paragraph != nullptr && IsFootnote(*paragraph)) || role == zqItemSeries::kSections) {
+        (paragraph != nullptr && IsFootnote(*paragraph)) || role == zqItemSeries::kTitles ||
+        role == zqItemSeries::kSections) {
       MakePlainParagraph(paragraph);
     } else {
       items.push_back(zqItemOf(doc, slot));
@@ -496,8 +497,8 @@ bool SettleLooseItems(const zqDocSurvey& doc) {
 
 }  // namespace
 
-bool DoListStructure(zqDocSurvey& doc) {
-  const zqItemSeries series(doc);
+bool DoListStructure(zqDocSurvey& doc, zqHeadingCandidates& headings) {
+  const zqItemSeries series(doc, headings);
   zqListedItems items = FindListItems(doc, series);
   if (doc.cancelled) return true;
   AlignNumbersSetRight(items);
