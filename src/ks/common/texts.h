@@ -26,9 +26,10 @@ std::basic_string_view<T> View(const zqTmpStr<T>& text) {
 /// their own, such as CMBX12 and NimbusRomNo9L-Medi.
 bool IsBoldName(std::string_view fontName);
 
-/// A row of dots, as leads from an entry of the contents to its page.
+/// A row of dots, as leads from an entry of the contents to its page. Many programs make one sign of three.
 inline bool HasFiveDots(std::string_view text) {
-  return text.find(".....") != text.npos || text.find(". . . . .") != text.npos;
+  return text.find(".....") != text.npos || text.find(". . . . .") != text.npos ||
+         text.find("\x85\x85") != text.npos;
 }
 inline bool HasFiveDots(const zqTmpStr<char>& text) { return HasFiveDots(View(text)); }
 /// Whether there is an equation in a text. It heads no section, and raised numbers in it may be exponents.

@@ -189,11 +189,15 @@ class Reader {
     if (last && !IsFolio(word, pattern) && !MeansNoPage(word, pattern)) AddEntry(word, wide, pattern);
   }
 
-  /// The number of the contents page itself.
+  /// The number of the contents page itself. Far below the text there may be one more line, as the name of
+  /// the document.
   bool IsFolio(const Text& word, int16_t pattern) const {
-    const bool lastRow = m_row + 1 == m_page.lineMatrix.size();
-    return m_words.size() == 1 && (m_row == 0 || (lastRow && pattern == zqPatternArabic &&
-                                                  static_cast<int>(word) < zqFrontMatterEnd));
+    if (m_words.size() != 1 || m_row == 0) return m_words.size() == 1;
+    const auto& rows = m_page.lineMatrix;
+    const int32_t gap = Row().rect.top - rows[m_row - 1].rect.bottom;
+    const bool atFoot =
+        m_row + 1 == rows.size() || (m_row + 2 == rows.size() && gap > 2 * Row().rect.Height());
+    return atFoot && pattern == zqPatternArabic && static_cast<int>(word) < zqFrontMatterEnd;
   }
 
   bool MeansNoPage(const Text& word, int16_t pattern) const {

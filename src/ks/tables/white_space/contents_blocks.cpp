@@ -4,6 +4,7 @@
 
 #include "foundation/contents_titles.h"
 #include "foundation/list_labels.h"
+#include "foundation/win_ansi.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -47,7 +48,10 @@ std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
     entries.back().place.Enclose(text->rect);
     entries.back().led |= isLeader || HasFiveDots(text->text);
     std::string page;
-    if ((isNumber ? hasWords : HasFiveDots(text->text)) &&
+    // What dots lead away from, as the "1" of "Example 1 .....", is none.
+    const std::string_view words = TrimEnd(text->text, zqCharSpace);
+    const bool endsInDots = words.find_last_of(zqLeaderSigns) == words.size() - 1;
+    if ((isNumber ? hasWords : HasFiveDots(text->text) && !endsInDots) &&
         HasPageNumber(text->text, page, entries.back().led)) {
       if (isNumber && !isLeader && page != TrimEnd(TrimStart(text->text, zqCharSpace), zqCharSpace))
         return {};
