@@ -39,10 +39,10 @@ bool RepeatsOneLetter(const zqTextRun& run) {
 }
 
 /// Two signs can stand together and have the same text, where their font does not tell what they are or tells
-/// it wrong.
+/// it wrong. Among known letters it may be a blank.
 bool AreOtherSigns(const zqTextRun& a, const zqTextRun& b) {
   if (a.m_fontId == 0 || a.m_fontId != b.m_fontId || a.m_numBytes != b.m_numBytes)
-    return a.m_unicode.Find(kUnknownCharacter) >= 0;
+    return 2 * std::ranges::count(View(a.m_unicode), kUnknownCharacter) > a.m_unicode.length();
   return !std::equal(a.m_bytes.get(), a.m_bytes.get() + a.m_numBytes, b.m_bytes.get());
 }
 
