@@ -368,6 +368,18 @@ TEST_F(DocStructure, OfACoverOnlyTheTitleIsAHeading) {
   EXPECT_EQ(HeadingLevelsFound(), "122");
 }
 
+TEST_F(DocStructure, WhatTheTitlePageNamesAgainIsATitleOfTheCover) {
+  for (int32_t i = 0; i < 2; ++i) {
+    Add("HARBOUR 20", {.size = 40});
+    top += 2500;
+    Add("Town Library", {.size = 60});
+    TurnTo(page + 1);
+  }
+  for (int32_t i = 0; i < 3; ++i) Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1121");
+}
+
 TEST_F(DocStructure, AuthorsAndTheirNumberedCollegesHeadNothing) {
   Add("Harbours of Tomorrow", {"Serif-Bold", 42});
   Add("Anna Lee1, Ben Hall1,2", {"Serif-Bold", 28});
@@ -1603,6 +1615,33 @@ TEST_F(DocStructure, CentredLinesHeadTheTextThatTheyAreSetLike) {
   EXPECT_EQ(HeadingLevelsFound(), "1122");
 }
 
+class FirstOfPage : public DocStructure,
+                    public testing::WithParamInterface<std::pair<zqAlign, const char*>> {};
+TEST_P(FirstOfPage, HeadsItInTheMiddleUnlessItGoesOn) {
+  Add("Harbours", kLarge);
+  Add("text");
+  Add("How they are built").m_placement.m_horzAlign = GetParam().first;
+  TurnTo(1);
+  zqPGData& line = Add("Foreword", {.left = 1100});
+  line.m_rect.right = 1900;
+  line.m_placement.m_horzAlign = zqAlignCenter;
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), GetParam().second);
+}
+INSTANTIATE_TEST_SUITE_P(All, FirstOfPage,
+                         testing::Values(std::pair(zqAlignNone, "12"), std::pair(zqAlignCenter, "1")));
+
+TEST_F(DocStructure, ATitleOfTwoLinesInABoxMayBeSmallerThanTheText) {
+  for (int32_t i = 0; i < 3; ++i) Add("text", {.size = 12, .lines = 8});
+  Add("The long walk over the hills", {.font = "Serif-Bold", .lines = 2});
+  Add("text", {.size = 9, .lines = 4});
+  Add("Printed by the town on paper", {.font = "Sans-Bold", .lines = 2});
+  Add("Page 4", {.size = 9});
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
 struct FirstLines {
   std::vector<const char*> lines;
   const char* found;
@@ -1716,6 +1755,13 @@ INSTANTIATE_TEST_SUITE_P(All, HeadingLines,
                                          SecondLine{300, kLarge, 0, "Part[H1:Water] Part[H1:New P:text]"},
                                          SecondLine{0, kLarge, 1, "Part[H1:Water] Part[H1:New P:text]"},
                                          SecondLine{0, kMedium, 0, "Part[H1:Water Sect[H2:New P:text]]"}));
+
+TEST_F(DocStructure, AYearCountsNoHeading) {
+  Add("Harbour Board", kLarge);
+  Add("2012 Standing Rules", kLarge);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Harbour P:text]");
+}
 
 TEST_F(DocStructure, HeadingsThatCountOnAreNotOne) {
   Add("Appendix C. Charts", kLarge);

@@ -56,8 +56,12 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
     }
   }
   if (lines.empty() || lines.size() > kMostLines || (text == nullptr && !isAboveDiagram)) return 0;
-  if (text != nullptr && text != heading)  // a date may stand above the title, too
-    std::erase_if(lines, [&](uint32_t slot) { return !StandsOutFrom(*doc.index.CurrPGData(slot), *text); });
+  if (text != heading || text == nullptr) {  // a date may stand above the title, too
+    std::erase_if(lines, [&](uint32_t slot) {
+      const zqPGData& line = *doc.index.CurrPGData(slot);
+      return text != nullptr ? !StandsOutFrom(line, *text) : doc.looks.AreText(line);
+    });
+  }
   if (lines.empty()) return 0;
   uint32_t slot = lines.front();
   for (const uint32_t other : lines) {

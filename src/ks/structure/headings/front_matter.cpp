@@ -136,8 +136,8 @@ class FrontMatter {
     const zqDocStructure* below = nullptr;  // what heads the text, or another heading
     for (size_t i = m_headings.size(); i-- > 0;) {
       zqDocStructure* const c = m_headings[i];
-      const bool isTitle =
-          std::ranges::find(titles, c) != titles.end() || (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c));
+      const bool isTitle = std::ranges::find(titles, c) != titles.end() ||
+                           (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c)) || ComesAgain(*c);
       if ((TellsWhoOrWhen(*c) && !BeginsDiary(*c)) || !(isTitle || IsTitleOfPart(*c, below) || HeadsText(*c)))
         none.push_back(c);
       else
@@ -199,7 +199,7 @@ class FrontMatter {
   bool TellsIssue(const zqDocStructure& heading) const {
     constexpr float kHardlySmaller = 0.8f;
     const auto isIssue = [](const zqDocStructure& c) { return IsIssue(View(c.m_pgData->m_unicode.Get())); };
-    return isIssue(heading) && !m_doc.series.GoesOn(*heading.m_pgData) &&
+    return isIssue(heading) && !m_doc.series.GoesOn(*heading.m_pgData) && !ComesAgain(heading) &&
            std::ranges::any_of(m_headings, [&](const zqDocStructure* other) {
              return other->Font().vSize > kHardlySmaller * heading.Font().vSize && !isIssue(*other) &&
                     !IsDate(m_doc, *other) &&
@@ -260,6 +260,19 @@ class FrontMatter {
 
   bool IsDisplay(const zqDocStructure& heading) const {
     return heading.Font().vSize >= 2 * m_doc.fonts.UsualSize();
+  }
+
+  /// In display type, behind the cover, as what names a document does on its title page.
+  bool ComesAgain(const zqDocStructure& heading) const {
+    if (m_text != 0 || !IsDisplay(heading)) return false;
+    const auto wordsOf = [](const zqDocStructure& c) {
+      std::wstring words(View(c.m_pgData->m_unicode.Get()));
+      std::erase_if(words, IsWideBlank);
+      return words;
+    };
+    const auto* next = m_next;
+    while (next != nullptr && wordsOf(*next) != wordsOf(heading)) next = NextEntry(next);
+    return next != nullptr;
   }
 
   /// Who sends or gets a letter. "Contact" is a title among others.

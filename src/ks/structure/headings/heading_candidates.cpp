@@ -157,7 +157,7 @@ class Judge {
   /// the type of the text a word in capitals says nothing.
   bool IsLoneTitle() const {
     return m_doc.looks.IsLoneTitle(m_record) && !IsLink(m_record) &&
-           (!AtMost(-kHardlyLarger) || (IsBoldFont(m_record.m_font) && m_lines == 1)) &&
+           (!AtMost(-kHardlyLarger) || (IsBoldFont(m_record.m_font) && IsLargeThere())) &&
            !(AtMost(1) && m_doc.index.IsAboveDiagram(m_slot) && !IsInCapitals(m_record)) &&
            ((CountWords(m_record.m_text) > 1 && m_lines == 1) || !m_doc.fonts.IsBodyFont(m_record.m_font));
   }
@@ -187,10 +187,16 @@ class Judge {
     const bool isInCapitals = IsInCapitals(m_record);
     const bool counts = !CountingLabelOf(m_record).count.empty() && !IsSentence(m_record.m_text) &&
                         (!AtMost(0) || HasLongWord(View(m_record.m_unicode.Get())));
-    return IsHeavy() && (!AtMost(-kHardlyLarger) || m_lines == 1 || isInCapitals) && !HeadsNothing() &&
+    return IsHeavy() && (!AtMost(-kHardlyLarger) || IsLargeThere() || isInCapitals) && !HeadsNothing() &&
            (MayBeTitle(m_record, isInCapitals ? kMostInCapitals : kMostWordsOfPart) || counts ||
             IsParenthesizedID(GetFirstWord(m_record.m_text))) &&
            m_doc.looks.MayHeadText(m_record) && !(AtMost(0) && FallInSideColumns());
+  }
+  /// In small type: it has one line, or is larger than the text below, as in a box.
+  bool IsLargeThere() const {
+    return m_lines == 1 ||
+           (m_after != nullptr && m_after->m_page == m_record.m_page && LineCount(*m_after) > 1 &&
+            m_record.m_font.vSize > m_after->m_font.vSize + kHardlyLarger);
   }
   bool IsHeavy() const { return IsBoldFont(m_record.m_font) || IsBlackFont(m_record.m_font); }
   /// It stands at the side, as a note does. Where all else is in tables, so do the titles of these.
@@ -358,7 +364,8 @@ std::unique_ptr<zqDocStructure> Candidate(const zqPGData& record, bool countsLet
   auto candidate = std::make_unique<zqDocStructure>();
   candidate->m_title = record.m_text;
   if (const std::string_view word = GetFirstWord(record.m_text);
-      CheckSecNum(word) || (countsLetters && IsLetteredNumber(word)))
+      (CheckSecNum(word) && (word.ends_with('.') || NumberOf(word) < kYears)) ||
+      (countsLetters && IsLetteredNumber(word)))
     candidate->m_label = TextOf(word);
   else if (const zqSeriesLabel label = CountingLabelOf(record); label.FormOf() == zqSeriesLabel::kOfParts)
     candidate->m_label = TextOf(std::string(label.stem.begin(), label.stem.end()) + label.count);
@@ -429,8 +436,7 @@ void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& ca
   candidate->m_page = record.m_page;
   candidate->m_pgData = &record;
   candidate->m_slot = slot;
-  const bool looksRight =
-      doc.looks.AreTitles(record) || doc.index.NamesContents(slot) || doc.index.NamesTextBeside(slot);
+  const bool looksRight = doc.looks.AreTitles(record) || doc.index.IsTitleByPlace(slot);
   candidate->m_confidence = looksRight ? zqHeadingByLook : zqHeadingAlone;
   candidates.numberedCount += !candidate->Id().empty() || doc.series.CountSection(record);
   auto* before = LastEntry<zqDocStructure>(candidates.list);
@@ -458,7 +464,7 @@ void FindCandidates(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
       candidates.maxRight = std::max(candidates.maxRight, record->AsRead().right);
 
       const Judge judge(doc, candidates, slot);
-      const bool isHeading = isBeside || doc.index.NamesContents(slot) || judge.IsHeading();
+      const bool isHeading = doc.index.IsTitleByPlace(slot) || judge.IsHeading();
       if (isHeading)
         AddCandidate(doc, slot, candidates);
       else

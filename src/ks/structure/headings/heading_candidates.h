@@ -5,6 +5,7 @@
 
 inline constexpr float kHardlyLarger = 0.4f;  ///< points, than other text
 inline constexpr float kSizeOfTitle = 1.15f;  ///< times the size of the text
+inline constexpr int64_t kYears = 1000;       ///< and above: such a number counts no section
 
 /// A paragraph that may be a heading.
 class zqDocStructure : public zqDocStructData {

@@ -207,7 +207,7 @@ class Filter {
     const zqPGData* const number = c.m_number != nullptr ? c.m_number
                                    : above != nullptr    ? above->m_pgData
                                                          : nullptr;
-    if (m_doc.index.NamesContents(c.m_slot) || m_doc.index.NamesTextBeside(c.m_slot) ||
+    if (m_doc.index.IsTitleByPlace(c.m_slot) ||
         (number != nullptr && IsNameBelowNumber(*number, *c.m_pgData)))
       return false;
     return IsNone(c) || StandsAsText(c) || (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
@@ -429,7 +429,6 @@ class Filter {
   /// "Chapter 4", "Part II", "7". A title above its subtitle says more, and so does "August 2012". "Baker S."
   /// is a name.
   static bool IsNumberAlone(const zqTmpStr<char>& title) {
-    constexpr int64_t kYears = 1000;
     const int32_t words = CountWords(title);
     const std::string_view number = GetNthWord(title, words);
     const bool isInitial = words == 2 && IsAlphabeticalID(number) && !IsRomanIdNumber(number);

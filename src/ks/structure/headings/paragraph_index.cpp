@@ -122,6 +122,16 @@ bool zqParagraphIndex::NamesTextBeside(uint32_t slot) const {
   return names > 1;
 }
 
+bool zqParagraphIndex::HeadsPage(uint32_t slot) const {
+  const zqPGData *const own = CurrPGData(slot), *const before = PrevPGData(slot),
+                        *const text = NextPGData(slot);
+  const bool goesOn = before != nullptr &&
+                      (before->m_page == own->m_page || before->m_placement.m_horzAlign == zqAlignCenter);
+  return !goesOn && text != nullptr && text->m_page == own->m_page && LineCount(*text) > 1 &&
+         text->AsRead().top >= own->AsRead().bottom && IsCentredOver(*own, *text) && MayBeTitle(*own) &&
+         !IsAboveDiagram(slot) && !IsBelowFigure(slot) && !IsBelowTable(slot);
+}
+
 zqParagraphIndex::Page zqParagraphIndex::PageAt(int32_t page) const {
   return page >= 0 && page < std::ssize(m_pages) ? m_pages[static_cast<size_t>(page)] : Page{};
 }

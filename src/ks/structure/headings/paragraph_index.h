@@ -50,6 +50,13 @@ class zqParagraphIndex {
   bool NamesContents(uint32_t slot) const;
   /// Whether a line runs up or down the side of the text that it is read before, as all at that edge do.
   bool NamesTextBeside(uint32_t slot) const;
+  /// Whether a line stands in the middle over the text that its page begins with, or a box there: "Foreword".
+  /// Others may go on from the page before.
+  bool HeadsPage(uint32_t slot) const;
+  /// Whatever the line looks like.
+  bool IsTitleByPlace(uint32_t slot) const {
+    return NamesContents(slot) || NamesTextBeside(slot) || HeadsPage(slot);
+  }
   int32_t LastTocPage() const { return m_lastTocPage; }  ///< -1 none
 
   // Null when there is none.

@@ -54,15 +54,14 @@ bool IsSpacedOut(std::wstring_view text) {
 
 bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
 
-/// Over a text that begins further out, as all lines of a cover or a poem do not.
+}  // namespace
+
 bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
   const zqRect own = line.AsRead(), below = text.AsRead();
   const int32_t indent = own.left - below.left, height = LineHeight(line);
   return IsCentred(line) && !IsCentred(text) && indent > 2 * height &&
          std::abs(indent - (below.right - own.right)) < 2 * height;
 }
-
-}  // namespace
 
 bool IsStatement(const zqPGData& paragraph) {
   if (IsSentence(paragraph.m_text)) return true;

@@ -18,6 +18,8 @@ bool IsStatement(const zqPGData& paragraph);
 bool MayBeName(const zqPGData& line);
 /// By its colour and the line under it, which then says nothing else of it. Titles may be underlined in grey.
 bool IsLink(const zqPGData& text);
+/// Over a text that begins further out, as all lines of a cover or a poem do not.
+bool IsCentredOver(const zqPGData& line, const zqPGData& text);
 /// Whether a line is set to be seen before the text below it.
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text);
 
