@@ -560,7 +560,7 @@ def accounts():
 
 
 def trials():
-    """Bold titles, of which two have a colon and a table below them, and one begins with the name of a function."""
+    """Bold titles, of which two have a colon and a table below them, and one begins with the name of a function. The last stands below the winners."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
     page = f"BT 14 TL 72 740 Td /B 11 Tf (Costs) ' {text} 0 -14 Td /B 11 Tf (Results) ' {text} 0 -14 Td /B 11 Tf (onLoad instead of onDraw) ' {text} ET\n"
     for top, name in ((600, "Pier Test 1: No Load"), (480, "Pier Test 2: Ten Boats")):
@@ -568,7 +568,8 @@ def trials():
         page += "".join(f"BT /F 11 Tf 76 {top - 13 - 18 * row} Td (Boat {row}) Tj 150 0 Td ({row * 7} tons) Tj ET\n" for row in range(4))
         page += "".join(f"72 {top - 18 * row} m 372 {top - 18 * row} l S\n" for row in range(5))
         page += "".join(f"{x} {top} m {x} {top - 72} l S\n" for x in (72, 222, 372))
-    return f"{page}BT 14 TL 72 370 Td /B 11 Tf (Outlook) ' {text} ET"
+    winners = "/F 12 Tf 0 -20 Td (Second Prize: Ropes of Straw, by Anna Lee) ' 0 -6 Td (First Prize: The Old Pier, by Ben Hall) '"
+    return f"{page}BT 14 TL 72 370 Td /B 11 Tf (Outlook) ' {text} {winners} /B 11 Tf 0 -14 Td (First Prize: \"The Old Pier\") ' {text} ET"
 
 
 def opening_hours():
@@ -1093,7 +1094,7 @@ def main():
             accounted, ["H1 The Harbour in Winter", "H2 Summary",
                         *(title for n, name in enumerate(WARES) for title in ([f"H2 {name}", "H3 What they cost"] if n % 4 == 0 else [f"H2 {name}"]))]),
         "titles with a colon above tables, and one that begins with a name": (
-            tried, ["Costs", "Results", "onLoad instead of onDraw", "Pier Test 1: No Load", "Pier Test 2: Ten Boats", "Outlook"]),
+            tried, ["Costs", "Results", "onLoad instead of onDraw", "Pier Test 1: No Load", "Pier Test 2: Ten Boats", "Outlook", "First Prize:"]),
         "a title above a table, as bold as the text": (opened, ["Harbour Notes", "Who Leaves When"]),
         "a title of four lines": (named, [" ".join(lines)]),
         "titles that count, whatever is in them, and a clause": (counted[:6], ["H1 2", "H2 2.1", "H2 2.2", "H2 2.3", "H2 2.4", "H1 1"]),

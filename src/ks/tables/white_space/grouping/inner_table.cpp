@@ -342,6 +342,13 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
 }
 
 void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t minLineHeight) {
+  zqLineMatrix& rows = inner.text.matrix;
+  // "Programme:" leads to the rows, and is none of them.
+  if (rows.size() > 2 && rows[0].lines.size() == 1 &&
+      TrimEnd(rows[0].lines[0].text, zqCharSpace).ends_with(':')) {
+    inner.text.ySegs -= zqSegm(rows[0].bounds.top, rows[1].bounds.top - 1);
+    rows.erase(rows.begin());
+  }
   TakeHeadIn(page, region, inner);
   TakeTurnedHeadsIn(region, inner.text);
   const auto rect = MarkWSTable(page, region, Extent(inner.text.ySegs));
