@@ -41,12 +41,23 @@ bool StandsApartByBlank(zqTextLine& line, zqTextLine& next) {
   });
 }
 
+/// Whether a sentence goes on in a text. Names may begin with small letters, too, but each ends where it
+/// does, though the next word would have fitted.
+bool HoldsSentences(const Lines& text) {
+  const int32_t edge =
+      (*std::ranges::max_element(text, {}, [](zqTextLine* line) { return line->End(); }))->End();
+  return IsRunningText(text) && std::ranges::adjacent_find(text, [edge](zqTextLine* line, zqTextLine* next) {
+                                  return GoesOnWithSmallLetter(*line, *next) && EndsEarly(*line, *next, edge);
+                                }) == text.end();
+}
+
 /// Whether texts side by side are surely no rows: several have some lines, and in all that have more than one
 /// a sentence goes on. Bullets and values belong to what stands beside them.
 bool AreRunningTexts(const std::vector<Lines>& texts) {
   constexpr size_t kFewestLines = 3;
   return std::ranges::count_if(texts, [](const Lines& text) { return text.size() >= kFewestLines; }) > 1 &&
-         std::ranges::all_of(texts, [](const Lines& text) { return text.size() < 2 || IsRunningText(text); });
+         std::ranges::all_of(texts,
+                             [](const Lines& text) { return text.size() < 2 || HoldsSentences(text); });
 }
 
 /// Lines that were written down the page on both sides of the same gutters.

@@ -130,6 +130,11 @@ std::vector<zqTextLine*> MarginWordsAmidSentences(const Lines& lines) {
     if (segm::Overlap(note.line->m_visRect.XProj(), margin) && IsInMargin(*note.line, *first->text))
       found.push_back(note.line);
   }
+  // Where most lines have one, as in a list of commands, they are what these are for.
+  constexpr size_t kSeveral = 4;
+  const auto lineCount = std::ranges::count_if(
+      lines, [&](const zqTextLine* line) { return line->m_visRect.left >= first->line->m_visRect.right; });
+  if (found.size() >= kSeveral && 3 * std::ssize(found) > 2 * lineCount) return {};
   return found;
 }
 

@@ -310,10 +310,11 @@ bool HaveValuesInColumn(zqTextLine& above, zqTextLine& below) {
 
 /// Names with what belongs to them stand below each other: "Place: Town Hall", or "Place" and "Town Hall"
 /// with a gap between, or prices. The text behind that begins where that of a neighbour does, or its further
-/// lines; in one of several columns a blank may have moved it. Beside words in the margin it is one that goes
-/// on.
+/// lines, or ends there behind a wide gap; in one of several columns a blank may have moved it. Beside words
+/// in the margin it is one that goes on.
 bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t textEnd) {
-  constexpr int32_t kSameEdge = 3;  // units
+  constexpr int32_t kSameEdge = 3;     // units
+  constexpr int32_t kNoWordSpace = 3;  // heights of the line, also in a justified one
   if (next != nullptr && BeginsWithName(line) && BeginsWithName(*next) && EndsEarly(previous, line, textEnd))
     return true;
   if (HaveValuesInColumn(previous, line) ||
@@ -331,6 +332,13 @@ bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t tex
       if (areClose(own[i]->m_visRect, its[i]->m_visRect)) return true;
     return false;
   };
+  const std::vector<zqTextRun*> atEdge = zqBehindGaps(line, kNoWordSpace);
+  const auto endsAt = [&](zqTextLine& other) {
+    const std::vector<zqTextRun*> its = zqBehindGaps(other, kNoWordSpace);
+    return its.size() == 1 && std::abs(int64_t{line.End()} - other.End()) <= kSameEdge &&
+           !areClose(atEdge.front()->m_visRect, its.front()->m_visRect);  // as a text that goes on
+  };
+  if (atEdge.size() == 1 && (endsAt(previous) || (next != nullptr && endsAt(*next)))) return true;
   return !own.empty() && (goesOnAt(previous) || (next != nullptr && goesOnAt(*next))) &&
          !SentenceGoesOn(View(WideTextOf(previous)), View(own.front()->m_unicode));
 }
