@@ -6,17 +6,12 @@
 #include "ks/common/tree_tools.h"
 #include "model/region.h"
 
-namespace {
-
-/// Places a region round these lines, which are all that it has.
 void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines) {
   block.rect = {};
   for (const zqCSO* line : lines) block.rect.Enclose(line->m_visRect);
   block.lineCount = static_cast<int32_t>(lines.size());
   PlaceContainer(static_cast<zqContainer&>(*block.object), block.rect);
 }
-
-}  // namespace
 
 bool IsOwnText(const zqCSO& block) {
   return block.IsOfType(zqTypeRegion) && !static_cast<const zqRegion&>(block).m_figureText;

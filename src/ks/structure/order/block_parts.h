@@ -10,6 +10,9 @@ bool IsOwnText(const zqCSO& block);
 /// The lines of a block, the highest first.
 std::vector<zqCSO*> LinesFromTop(const zqCSO& block, const zqOrderFrame& frame);
 
+/// Places a region round these lines, which are all that it has.
+void PlaceRound(zqOrderElem& block, const std::vector<zqCSO*>& lines);
+
 /// Moves lines into a region of their own, which comes last among the blocks, and places the other anew.
 /// False when there is no memory left.
 bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zqCSO*>& lines);

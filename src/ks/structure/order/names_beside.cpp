@@ -277,6 +277,43 @@ bool MayBeNamed(const std::vector<Row>& rows, const std::vector<Objects>& names,
       names, [&](const Objects& name) { return 2 * PlaceOfAll(name, frame).Width() <= width; });
 }
 
+/// Nothing for a block that holds more than text of its own.
+std::vector<zqTextLine*> TextLinesOf(const zqCSO& block) {
+  std::vector<zqTextLine*> lines;
+  if (IsOwnText(block))
+    for (zqCSO* line : zqKids(block, zqTypeTextLine)) lines.push_back(static_cast<zqTextLine*>(line));
+  return lines.size() == zqAllKids(block).size() ? lines : std::vector<zqTextLine*>();
+}
+
+/// Whether most lines fill their column, as those of a text do.
+bool AreMostlyFull(const std::vector<zqTextLine*>& lines) {
+  const auto width = [](zqTextLine* line) { return int64_t{line->Inline(&line->m_visRect)}; };
+  const int64_t widest = width(*std::ranges::max_element(lines, {}, width));
+  return 2 * std::ranges::count_if(lines, [&](zqTextLine* line) { return 4 * width(line) > 3 * widest; }) >
+         std::ssize(lines);
+}
+
+/// Whether lines of another block were written right behind those of the first, in their rows: before[i] is
+/// the one before the line at i, if any. So may two texts side by side be, or two addresses.
+bool AreRows(const std::vector<zqTextLine*>& first, const std::vector<zqTextLine*>& behind,
+             std::vector<zqTextLine*>& before) {
+  constexpr size_t kFewest = 5;
+  if (first.empty() || behind.size() < kFewest) return false;
+  std::vector<zqTextLine*> written = first;
+  written.insert(written.end(), behind.begin(), behind.end());
+  std::ranges::sort(written, {}, &zqTextLine::m_serial);
+  before.clear();
+  for (zqTextLine* line : behind) {
+    const auto at = std::ranges::lower_bound(written, line->m_serial, {}, &zqTextLine::m_serial);
+    zqTextLine* const last = at != written.begin() ? *(at - 1) : line;
+    before.push_back(last->Parent() != line->Parent() && AreInRow(*last, *line) ? last : nullptr);
+  }
+  const std::vector<zqTextLine*> texts[] = {first, behind};
+  return 8 * std::ranges::count(before, nullptr) <= std::ssize(before) &&
+         !(AreMostlyFull(first) && AreMostlyFull(behind)) && !AreTwins(texts) && !IsPostalAddress(first) &&
+         !IsPostalAddress(behind);
+}
+
 }  // namespace
 
 bool PutTextsToNames(Objects& order, const zqOrderFrame& frame) {
@@ -302,6 +339,30 @@ bool PutTextsToNames(Objects& order, const zqOrderFrame& frame) {
       ++i;  // the title that stands above them
     order.insert(order.begin() + static_cast<ptrdiff_t>(i), read.begin(), read.end());
     i += read.size() - 1;
+  }
+  return true;
+}
+
+bool JoinRows(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  const auto isBehind = [&](const zqOrderElem& first, const zqOrderElem& other) {
+    const zqRect place = frame.AsRead(first.rect), next = frame.AsRead(other.rect);
+    return place.right <= next.left && segm::Overlap(place.YProj(), next.YProj());
+  };
+  std::vector<std::vector<zqTextLine*>> texts;
+  for (const zqOrderElem& block : blocks) texts.push_back(TextLinesOf(*block.object));
+  std::vector<zqTextLine*> before;
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    for (size_t k = 0; k < blocks.size(); ++k) {
+      if (!isBehind(blocks[i], blocks[k]) || !AreRows(texts[i], texts[k], before)) continue;
+      for (size_t line = 0; line < before.size(); ++line)
+        if (!(before[line] != nullptr ? before[line]->InsertAfter(texts[k][line])
+                                      : blocks[i].object->Append(texts[k][line])))
+          return false;
+      PlaceRound(blocks[i], zqKids(*blocks[i].object, zqTypeTextLine));
+      if (!zqCSO::Delete(blocks[k].object, false)) return false;
+      blocks.erase(blocks.begin() + static_cast<ptrdiff_t>(k));
+      return JoinRows(blocks, frame);
+    }
   }
   return true;
 }
