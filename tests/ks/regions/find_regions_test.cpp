@@ -118,6 +118,21 @@ Page
   EXPECT_EQ(Table(2).hierParentReg, &last);
 }
 
+TEST_F(FindRegionsTest, TitlesThatReachOverSeveralTablesHoldNone) {
+  Start(R"(
+Page
+  TextLine "Help" y100..180 x1000..1400
+  TextLine "Commands" y100..180 x2600..3200
+  TextLine "Packages" y100..180 x4100..4600
+  Table y200..900 x600..1900
+  Table y200..900 x2100..3300
+  Table y200..900 x3500..4900
+  TextLine "Settings" y1000..1080 x1000..1500)");
+  Region({0, 1200, 0, 5100});
+  Finish();
+  for (int32_t i = 0; i < 3; ++i) EXPECT_EQ(Table(i).hierParentReg, nullptr) << i;
+}
+
 TEST_F(FindRegionsTest, CandidatesAreMeasured) {
   Start(R"(
 Page

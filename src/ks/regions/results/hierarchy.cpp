@@ -74,16 +74,17 @@ void NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
   }
 }
 
-/// Tables side by side in one text stand for themselves: that has the titles of them all.
+/// Tables side by side in one text stand for themselves: that has the titles of them all, which may stand
+/// over a part of the outer ones only.
 void FindRegionAroundTable(const zqRegionPage& page, zqRegCandidate& table) {
-  constexpr int32_t kInside = 80;  // percent
+  constexpr int32_t kInside = 80, kPartly = 25;  // percent
   const zqRect place = table.complex.BoundRect();
   for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
     if (!region.complex.Contains(place, kInside)) continue;
     for (const zqRegCandidate& other : zqEnabledCandidates(page.tableList.get())) {
       const zqRect beside = other.complex.BoundRect();
       if (&other != &table && segm::Overlap(beside.YProj(), place.YProj()) &&
-          region.complex.Contains(beside, kInside))
+          region.complex.Contains(beside, kPartly))
         return;
     }
     table.hierParentType = zqTypeRegion;
