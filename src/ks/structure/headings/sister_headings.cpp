@@ -107,9 +107,10 @@ class Groups {
     const size_t end = word.find_last_of(kDigits) + 1, begin = word.find_last_not_of(kDigits, end - 1) + 1;
     const std::string number(word.begin() + static_cast<ptrdiff_t>(begin),
                              word.begin() + static_cast<ptrdiff_t>(end));
+    const bool isOfParts = begin > 1 && word[begin - 1] == L'.' && IsPlainDigit(word[begin - 2]);
     std::erase_if(word, [](wchar_t c) { return !IsLetter(c) && c != L':'; });
     if (!word.empty()) {
-      if (!IsLetter(text[0])) return {word, 0};
+      if (!IsLetter(text[0]) || isOfParts) return {word, 0};
       series = {word, 0};
       count = number;
     } else if (count.empty() || label.FormOf() == zqSeriesLabel::kWithWord) {
