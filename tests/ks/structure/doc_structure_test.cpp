@@ -311,6 +311,37 @@ TEST_F(DocStructure, AnAuthorBelowATitleIsNoHeading) {
             "Part[H1:The P:by P:text] Part[H1:New P:by P:text] Part[H1:Crew P:text] Part[H1:on P:text]");
 }
 
+TEST_F(DocStructure, WhoWroteItOrHowMuchHeadsNothingBelowATitle) {
+  const std::pair<const char*, bool> cases[] = {
+      {"By Anna Lee", false},  {"Presented by Harbour Trust", false}, {"Boats by size", true},
+      {"Version: 1.0", false}, {"2-4 boats, 60-90 min", false},       {"Boats of 2020", true}};
+  std::vector<const zqParagraph*> lines;
+  for (const auto& [line, isHeading] : cases) {
+    Add("text");
+    TurnTo(page + 1);
+    Add("Harbours", kLarge);
+    Add(line, {"Serif-Bold", 12 + 0.5f * static_cast<float>(lines.size() % 3)});
+    lines.push_back(&Last());
+    TurnTo(page + 1);
+  }
+  Add("text");
+  Analyse();
+  for (size_t i = 0; i < lines.size(); ++i)
+    EXPECT_EQ(lines[i]->Type() > zqTextHeading, cases[i].second) << cases[i].first;
+}
+
+TEST_F(DocStructure, ALineOfLargeTextIsNoHeading) {
+  constexpr Style kLargeText{.size = 14, .lines = 3};
+  for (int32_t i = 0; i < 4; ++i) Add("text");
+  TurnTo(1);
+  Add("Boats", kLarge);
+  Add("text", kLargeText).m_unicode = L"All boats are new, and nobody may use them at night.";
+  Add("So we keep all of them at the pier", {.size = 14});
+  top += 100;
+  Add("text", kLargeText).m_unicode = L"Whoever needs one asks the harbour master for the key.";
+  EXPECT_EQ(Analyse(), "P:text P:text P:text P:text Part[H1:Boats P:text P:So P:text]");
+}
+
 TEST_F(DocStructure, WhatCountsThroughAllChaptersIsAHeadingEverywhereOrNowhere) {
   constexpr Style kBold{"Serif-Bold"};
   for (const char* line : {"Definition 1.1 Boats", "Definition 1.2 Piers", "Definition 1.3 Lamps"}) {
