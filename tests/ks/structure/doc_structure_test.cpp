@@ -1178,6 +1178,16 @@ TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
             "Part[H1:Annex P:text P:Yearbook, P:text] Part[H1:Annex P:text]");
 }
 
+TEST_F(DocStructure, AnArticleWithoutNeighboursMayBeginItsPage) {
+  for (int32_t article = 1; article < 40; article += 2) {
+    Add("Article " + std::to_string(article), {"Serif-Bold"});
+    Add("text");
+    if (article % 8 == 7) TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), std::string(20, '1'));
+}
+
 TEST_F(DocStructure, ArticlesMayBeginAtTheFootOfEachPage) {
   for (const char* title : {"Article 1", "Article 2", "Article 3", "Article 4"}) {
     Add("text");

@@ -80,14 +80,20 @@ class Recurrence {
     return title.size() < TitleOf(c).size() && m_heads.contains(title);
   }
 
-  /// How many candidates have the title at about this place. A running title may hold the number of its page
-  /// or chapter.
-  int32_t CountTitles(const zqDocStructure& c) const {
+  struct Titles {
+    int32_t here = 0, all = 0;
+  };
+  /// How many candidates have the title at about this place, and anywhere. A running title may hold the
+  /// number of its page or chapter.
+  Titles CountTitles(const zqDocStructure& c) const {
+    Titles titles;
     const auto places = m_placesByTitle.find(WithoutDigits(View(c.m_title)));
-    if (places == m_placesByTitle.end()) return 0;
-    const auto place =
-        std::ranges::find_if(places->second, [&c](const Place& known) { return known.IsPlaceOf(c); });
-    return place != places->second.end() ? place->count : 0;
+    if (places == m_placesByTitle.end()) return titles;
+    for (const Place& place : places->second) {
+      titles.all += place.count;
+      if (titles.here == 0 && place.IsPlaceOf(c)) titles.here = place.count;
+    }
+    return titles;
   }
 
  private:
@@ -464,9 +470,9 @@ class Filter {
   /// It stands at one place of every third page. So may the numbered articles of a law, and whoever speaks in
   /// a play, but they stand elsewhere, too.
   bool IsRunningTitle(const zqDocStructure& c) const {
-    const int32_t here = m_recurrence.CountTitles(c), others = here - 1;
-    if (m_doc.series.CountTitle(*c.m_pgData) || 3 * here < m_recurrence.CountHeads(c) || NamesDocument(c))
-      return false;
+    const auto [here, all] = m_recurrence.CountTitles(c);
+    const int32_t others = here - 1;
+    if (m_doc.series.CountTitle(*c.m_pgData) || 3 * here < all || NamesDocument(c)) return false;
     return ((others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0)) || IsRunningHead(c)) &&
            StandsAtEdge(c);
   }
@@ -507,7 +513,7 @@ class Filter {
   bool IsRunningHead(const zqDocStructure& c) const {
     constexpr int32_t kSome = 3;
     constexpr float kClearlyLarger = 1;  // point
-    return m_recurrence.CountHeads(c) >= kSome && m_recurrence.CountTitles(c) >= kSome &&
+    return m_recurrence.CountHeads(c) >= kSome && m_recurrence.CountTitles(c).here >= kSome &&
            c.Font().vSize <= m_doc.fonts.UsualSize() + kClearlyLarger;
   }
 
