@@ -686,6 +686,22 @@ TEST_F(DocStructure, TheFactsOnATicketAreNoHeadings) {
   EXPECT_EQ(HeadingLevelsFound(), "122");
 }
 
+TEST_F(DocStructure, WhoSignedAboveTheirOfficesHeadNothing) {
+  for (const char* title : {"Boats", "Cranes"}) {
+    Add(title, {"Serif-Bold"});
+    Add("text");
+  }
+  for (const char* name : {"Anna Lee", "Ben Hall", "Carl Otto", "Dora Kim"}) {
+    Add(name, {"Serif-Bold"});
+    Add("Member of the board", {});
+  }
+  top += 100;
+  Add("Notes", {"Serif-Bold"});
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 // The frames of some fonts are as low as their small letters.
 TEST_F(DocStructure, WhoGuidedAThesisIsNoHeading) {
   constexpr int32_t kSize = 12, kFrame = 6, kLine = 14;  // points
@@ -1422,6 +1438,44 @@ TEST_F(DocStructure, TitlesThatComeBackAboveTheirTextWereContents) {
   }
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "12222");
+}
+
+TEST_F(DocStructure, TheLastWordsOfASlideHeadNothing) {
+  root->SetRect({0, 3000, 0, 4000}, zqPathBoth);
+  for (const char* title : {"Wells", "Pumps", "Roads"}) {
+    Add(title, {"Sans", 24});
+    Add("text");
+    if (page == 1) Add("Come and help us!", {"Sans", 16});
+    TurnTo(page + 1);
+  }
+  Add("Thank you", {"Sans", 24});
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
+TEST_F(DocStructure, WhatStandsAtItsTextAndFarAboveTheNextTitleHeadsNothing) {
+  const Style invitation{"Serif", 14};
+  for (const char* title : {"Cleaning day", "New boats", "Winter"}) {
+    top += 200;
+    Add(title, {"Serif-Bold", 14});
+    Add("text");
+    if (title[0] == 'C') Add("Welcome", invitation);
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Cleaning P:text P:Welcome] Part[H1:New P:text] Part[H1:Winter P:text]");
+}
+
+TEST_F(DocStructure, TheFootOfAPageMayTellWhatTheNextBeginsWith) {
+  const Style title{"Serif-Bold", 12};
+  for (const char* article : {"Article 1", "Article 2", "Article 3"}) {
+    Add(article, title);
+    Add("text");
+    top += 100;
+    if (page == 0) Add("Article 2 ...", title);
+    if (page == 1) Add("The third part", title);  // of which the next article is the first
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Article P:text P:Article] Part[H1:Article P:text] Part[H1:The] Part[H1:Article P:text]");
 }
 
 TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {

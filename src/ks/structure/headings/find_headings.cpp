@@ -6,6 +6,7 @@
 #include "ks/common/keeper_lists.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/headings/closing_lines.h"
 #include "ks/structure/headings/document_title.h"
 #include "ks/structure/headings/front_matter.h"
 #include "ks/structure/headings/heading_filters.h"
@@ -81,6 +82,7 @@ void FindHeadings(zqDocSurvey& doc, zqHeadingCandidates& candidates) {
   DropFromTexts(doc, candidates);
   const std::set<const zqPGData*> slideTitles = AddSlideTitles(doc, candidates);
   DropFrontMatter(doc, candidates);
+  DropClosingLines(doc, slideTitles, candidates);
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
     const zqPGData* const record = doc.index.CurrPGData(slot);
     if (record != nullptr && record->m_runsIn) AddCandidate(doc, slot, candidates);

@@ -312,9 +312,7 @@ bool Judge::StandsApart(int32_t lineHeights) const {
 /// map, is the heading of nothing, unless it is one of many that are numbered. Most often it is a running
 /// foot.
 bool Judge::HasNoTextBelow() const {
-  uint32_t slot = m_doc.index.NextSlot(m_slot);
-  while (slot != 0 && IsAllDigDotSpace(View(m_doc.index.CurrPGData(slot)->m_text)))
-    slot = m_doc.index.NextSlot(slot);
+  const uint32_t slot = m_doc.index.NextText(m_slot);
   if (slot == 0) return true;
   const zqPGData& next = *m_doc.index.CurrPGData(slot);
   if (next.m_page != m_record.m_page)

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "foundation/contents_titles.h"
+#include "foundation/letter_case.h"
 #include "foundation/list.h"
 #include "ks/common/amounts.h"
 #include "ks/common/contacts.h"
@@ -149,6 +150,12 @@ uint32_t zqParagraphIndex::NextSlot(uint32_t slot) const {
     if (CurrPGData(slot) != nullptr) return slot;
   }
   return 0;
+}
+
+uint32_t zqParagraphIndex::NextText(uint32_t slot) const {
+  slot = NextSlot(slot);
+  while (slot != 0 && !HasLetter(View(CurrPGData(slot)->m_unicode.Get()))) slot = NextSlot(slot);
+  return slot;
 }
 
 bool zqParagraphIndex::IsAboveDiagram(uint32_t slot) const {
@@ -309,6 +316,10 @@ bool zqParagraphIndex::IsPartOfFact(uint32_t slot) const {
   };
   if (CurrPGData(slot) == nullptr) return false;
   const uint32_t above = before(slot);
+  // The first of several who signed, each above his office: the others begin with the office of the one
+  // before.
+  const uint32_t next = NextSlot(slot), second = NextSlot(next);
+  if (IsFact(slot, true) && second != 0 && looksLike(slot, second) && countFrom(next, false)) return true;
   return countFrom(slot, false) || countFrom(above, false) || countFrom(slot, true) || countFrom(above, true);
 }
 

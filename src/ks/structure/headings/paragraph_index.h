@@ -64,6 +64,7 @@ class zqParagraphIndex {
   zqPGData* PrevPGData(uint32_t slot) const;
   zqPGData* NextPGData(uint32_t slot) const { return CurrPGData(NextSlot(slot)); }
   uint32_t NextSlot(uint32_t slot) const;  ///< that holds a record; 0 none
+  uint32_t NextText(uint32_t slot) const;  ///< the same with letters: a page may end in its number
   bool IsLastPG(uint32_t slot) const { return NextSlot(slot) == 0; }  ///< for other callers
 
   /// Null for a record of a page whose paragraphs could not be matched, and for text in a figure or table.

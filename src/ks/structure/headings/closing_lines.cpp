@@ -1,0 +1,79 @@
+#include "ks/structure/headings/closing_lines.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "foundation/letter_case.h"
+#include "ks/structure/outline_entries.h"
+
+namespace {
+
+/// "pasal7" of "Pasal 7 ...", whose dots a font may not tell.
+std::wstring WordsOf(const zqDocStructure& heading) {
+  std::wstring words(View(heading.m_pgData->m_unicode.Get()));
+  std::erase_if(words, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".\u2026\uFFFD"); });
+  std::ranges::transform(words, words.begin(), SmallLetterOf);
+  return words;
+}
+
+/// Goes through the headings from the last to the first.
+class ClosingLines {
+ public:
+  ClosingLines(const zqDocSurvey& doc, const std::set<const zqPGData*>& slideTitles)
+      : m_doc(doc), m_slideTitles(slideTitles) {
+    for (const zqPGData* title : slideTitles) m_slides.insert(title->m_page);
+  }
+
+  bool Holds(const zqDocStructure& c) {
+    const bool comesAgain = !m_words.insert(WordsOf(c)).second;
+    if (m_slideTitles.contains(c.m_pgData) || !ClosesText(c, comesAgain)) return false;
+    m_last = c.m_pgData;
+    return true;
+  }
+
+ private:
+  /// Whether there is text above, and what comes next has a title of its own, which is set to be seen before
+  /// this line and stands further off. A page may end in a title whose text the next one has, but not a
+  /// slide.
+  bool ClosesText(const zqDocStructure& c, bool comesAgain) const {
+    const zqPGData &own = *c.m_pgData, *const next = m_doc.index.CurrPGData(m_doc.index.NextText(c.m_slot));
+    const zqDocStructure *first = &c, *const below = NextEntry(&c);  // of those that look alike
+    const auto isBelow = [this](const zqDocStructure& heading, const zqDocStructure* above) {
+      return above != nullptr && above->m_pgData == m_doc.index.PrevPGData(heading.m_slot);
+    };
+    while (isBelow(*first, PrevEntry(first)) && zqTitleLooks::AreAlike(*PrevEntry(first)->m_pgData, own))
+      first = PrevEntry(first);
+    const zqPGData* const before = m_doc.index.PrevPGData(first->m_slot);
+    if (before == nullptr || before->m_page != own.m_page || isBelow(*first, PrevEntry(first)) ||
+        next == nullptr || m_doc.index.IsAboveDiagram(c.m_slot))
+      return false;
+    if (next == m_last && zqTitleLooks::AreAlike(own, *next)) return true;
+    const bool endsPage = next->m_page != own.m_page;
+    const bool mayBeTitle = m_doc.looks.MayHeadText(own, 1) || !CountingLabelOf(own).count.empty();
+    if (mayBeTitle && !(endsPage && comesAgain)) return false;
+    if (endsPage && m_slides.contains(own.m_page)) return true;
+    if ((below == nullptr || below->m_pgData != next) && !m_doc.looks.AreTitles(*next)) return false;
+    if (endsPage) return comesAgain;
+    const int32_t gapAbove = own.AsRead().top - before->AsRead().bottom,
+                  gapBelow = next->AsRead().top - own.AsRead().bottom;
+    return gapAbove >= 0 && 2 * gapBelow > 3 * gapAbove && StandsOutFrom(*next, own);
+  }
+
+  const zqDocSurvey& m_doc;
+  const std::set<const zqPGData*>& m_slideTitles;
+  std::set<int32_t> m_slides;
+  std::set<std::wstring> m_words;  ///< of the headings
+  const zqPGData* m_last = nullptr;
+};
+
+}  // namespace
+
+void DropClosingLines(const zqDocSurvey& doc, const std::set<const zqPGData*>& slideTitles,
+                      zqHeadingCandidates& candidates) {
+  ClosingLines lines(doc, slideTitles);
+  for (auto* next = LastEntry<zqDocStructure>(candidates.list); next != nullptr;) {
+    zqDocStructure* const c = std::exchange(next, PrevEntry(next));
+    if (lines.Holds(*c)) candidates.list.Delete(c);
+  }
+}
