@@ -1461,7 +1461,12 @@ TEST_F(DocStructure, WhatStandsAtItsTextAndFarAboveTheNextTitleHeadsNothing) {
     Add("text");
     if (title[0] == 'C') Add("Welcome", invitation);
   }
-  EXPECT_EQ(Analyse(), "Part[H1:Cleaning P:text P:Welcome] Part[H1:New P:text] Part[H1:Winter P:text]");
+  Add("Come and join us at the harbour", {"Serif-Bold", 11});
+  top += 500;
+  zqPlace(std::make_unique<zqFigure>(), *root, &zqCSO::Append)
+      ->SetRect({top, top + 600, 600, 2400}, zqPathBoth);
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Cleaning P:text P:Welcome] Part[H1:New P:text] Part[H1:Winter P:text P:Come Figure]");
 }
 
 TEST_F(DocStructure, TheFootOfAPageMayTellWhatTheNextBeginsWith) {

@@ -6,6 +6,7 @@
 
 #include "foundation/letter_case.h"
 #include "ks/structure/outline_entries.h"
+#include "model/paragraph.h"
 
 namespace {
 
@@ -33,9 +34,8 @@ class ClosingLines {
   }
 
  private:
-  /// Whether there is text above, and what comes next has a title of its own, which is set to be seen before
-  /// this line and stands further off. A page may end in a title whose text the next one has, but not a
-  /// slide.
+  /// Whether there is text above, and what comes next stands further off: a picture, or a title that is set
+  /// to be seen before this line. A page may end in a title whose text the next one has, but not a slide.
   bool ClosesText(const zqDocStructure& c, bool comesAgain) const {
     const zqPGData &own = *c.m_pgData, *const next = m_doc.index.CurrPGData(m_doc.index.NextText(c.m_slot));
     const zqDocStructure *first = &c, *const below = NextEntry(&c);  // of those that look alike
@@ -45,19 +45,23 @@ class ClosingLines {
     while (isBelow(*first, PrevEntry(first)) && zqTitleLooks::AreAlike(*PrevEntry(first)->m_pgData, own))
       first = PrevEntry(first);
     const zqPGData* const before = m_doc.index.PrevPGData(first->m_slot);
-    if (before == nullptr || before->m_page != own.m_page || isBelow(*first, PrevEntry(first)) ||
-        next == nullptr || m_doc.index.IsAboveDiagram(c.m_slot))
-      return false;
+    if (before == nullptr || before->m_page != own.m_page || isBelow(*first, PrevEntry(first))) return false;
+    const int32_t gapAbove = own.AsRead().top - before->AsRead().bottom;
+    const auto isFurther = [&](const zqRect& other) {
+      return gapAbove >= 0 && 2 * (other.top - own.AsRead().bottom) > 3 * gapAbove;
+    };
+    const bool mayBeTitle = m_doc.looks.MayHeadText(own, 1) || !CountingLabelOf(own).count.empty();
+    if (m_doc.index.IsAboveDiagram(c.m_slot)) {
+      const zqCSO& diagram = *m_doc.index.ParagraphOf(c.m_slot)->Next();
+      return !mayBeTitle && diagram.IsOfType(zqTypeFigure) && isFurther(own.AsRead(diagram.m_visRect));
+    }
+    if (next == nullptr) return false;
     if (next == m_last && zqTitleLooks::AreAlike(own, *next)) return true;
     const bool endsPage = next->m_page != own.m_page;
-    const bool mayBeTitle = m_doc.looks.MayHeadText(own, 1) || !CountingLabelOf(own).count.empty();
     if (mayBeTitle && !(endsPage && comesAgain)) return false;
     if (endsPage && m_slides.contains(own.m_page)) return true;
     if ((below == nullptr || below->m_pgData != next) && !m_doc.looks.AreTitles(*next)) return false;
-    if (endsPage) return comesAgain;
-    const int32_t gapAbove = own.AsRead().top - before->AsRead().bottom,
-                  gapBelow = next->AsRead().top - own.AsRead().bottom;
-    return gapAbove >= 0 && 2 * gapBelow > 3 * gapAbove && StandsOutFrom(*next, own);
+    return endsPage ? comesAgain : isFurther(next->AsRead()) && StandsOutFrom(*next, own);
   }
 
   const zqDocSurvey& m_doc;
