@@ -74,24 +74,32 @@ double valueOf(QPDFObjectHandle object, double otherwise = 0) {
   return object.isNumber() ? object.getNumericValue() : otherwise;
 }
 
-/// The boxes that the glyphs themselves state, together. Empty when none does.
+/// The box that a glyph itself states; empty when it does not.
+GlyphBox drawnBoxOf(QPDFObjectHandle glyph) {
+  constexpr std::size_t kFirstOperator = 1000;  // bytes, at most
+  GlyphBox box;
+  try {
+    const std::string data = decodedStart(glyph, kFirstOperator);
+    ContentLexer lexer(data);
+    if (!lexer.next() || lexer.op() != "d1" || lexer.operands().size() < 6) return box;
+    const Operand* const side = &lexer.operands()[lexer.operands().size() - 4];
+    if (side[0].value != side[2].value && side[1].value != side[3].value)
+      box.add(side[0].value, side[1].value, side[2].value, side[3].value);
+  } catch (...) {  // nobody can draw it
+  }
+  return box;
+}
+
+/// Those of all glyphs together.
 GlyphBox drawnBox(QPDFObjectHandle glyphs) {
   constexpr int kMostGlyphs = 500;
-  constexpr std::size_t kFirstOperator = 1000;  // bytes, at most
   GlyphBox box;
   if (!glyphs.isDictionary()) return box;
   int left = kMostGlyphs;
   for (auto& [name, glyph] : glyphs.getDictAsMap()) {
     if (--left < 0) break;
-    try {
-      const std::string data = decodedStart(glyph, kFirstOperator);
-      ContentLexer lexer(data);
-      if (!lexer.next() || lexer.op() != "d1" || lexer.operands().size() < 6) continue;
-      const Operand* const side = &lexer.operands()[lexer.operands().size() - 4];
-      if (side[0].value != side[2].value && side[1].value != side[3].value)
-        box.add(side[0].value, side[1].value, side[2].value, side[3].value);
-    } catch (...) {  // nobody can draw it
-    }
+    if (const GlyphBox own = drawnBoxOf(glyph); !own.empty())
+      box.add(own.left, own.bottom, own.right, own.top);
   }
   return box;
 }
@@ -272,6 +280,10 @@ void FontMetrics::readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor)
       across = valueOf(matrix.getArrayItem(3));
     }
     box_ = type3Box(dict);
+    across_ = across;
+    glyphs_ = dict.getKey("/CharProcs");
+    if (glyphs_.isDictionary())
+      eachDifference(dict, [&](std::size_t code, const std::string& name) { names_[code] = name; });
     const bool boxed = box_.top != box_.bottom;
     ascent_ = boxed ? std::max(box_.top * across, box_.bottom * across) : 1;
     descent_ = boxed ? std::min(box_.top * across, box_.bottom * across) : 0;
@@ -390,6 +402,16 @@ void FontMetrics::readComposite(QPDFObjectHandle dict, Effort& effort) {
       break;
     }
   }
+}
+
+std::pair<double, double> FontMetrics::heightOf(char code) const {
+  const auto [known, isNew] = heights_.try_emplace(code, descent_, ascent_);
+  const auto name = names_.find(static_cast<unsigned char>(code));
+  if (isNew && name != names_.end()) {
+    const GlyphBox box = drawnBoxOf(glyphs_.getKey("/" + name->second));
+    if (!box.empty()) known->second = std::minmax({box.bottom * across_, box.top * across_});
+  }
+  return known->second;
 }
 
 double FontMetrics::width(std::uint32_t cid) const {

@@ -79,6 +79,8 @@ class FontMetrics {
   bool isType3() const { return type3_; }
   /// Of such a font.
   const GlyphBox& box() const { return box_; }
+  /// Where a glyph of it begins and ends, from below.
+  std::pair<double, double> heightOf(char code) const;
   /// The box that the descriptor of another font gives. Some programs write that of a single letter, which
   /// cannot hold the widest: then it reaches as high and as deep as the font says that its letters do.
   GlyphBox lettersIn(const GlyphBox& described) const;
@@ -92,6 +94,10 @@ class FontMetrics {
   double width(std::uint32_t cid) const;
 
   bool type3_ = false;
+  double across_ = 0.001;  ///< of such a font, from the units of its glyphs to ems
+  mutable QPDFObjectHandle glyphs_;
+  std::unordered_map<std::size_t, std::string> names_;
+  mutable std::unordered_map<char, std::pair<double, double>> heights_;
   GlyphBox box_;
   std::array<float, 256> widths_{};
   std::shared_ptr<const CMap> cmap_;

@@ -54,7 +54,9 @@ HostQuad characterQuad(const TextElem& text, std::int32_t character) {
   const std::size_t index = text.runOf(character);
   const auto within = static_cast<std::size_t>(character - text.offset(index));
   const auto& layout = text.layout(index);
-  if (!layout.edges.empty()) {
+  // The glyphs of drawings that stand upside down hang from the line, each as far as it is drawn.
+  const bool hangs = text.runs[index].font->metrics().isType3() && layout.matrix.determinant() < 0;
+  if (!layout.edges.empty() && !hangs) {
     const HostFixed start = layout.edges[within], end = layout.edges[within + 1];
     return {{start, layout.top}, {end, layout.top}, {start, layout.bottom}, {end, layout.bottom}};
   }
@@ -64,7 +66,8 @@ HostQuad characterQuad(const TextElem& text, std::int32_t character) {
   const double from = layout.along[within], to = layout.along[within + 1];
   const auto point = [&](double x, double y) { return HostPoint{toFixed(m.x(x, y)), toFixed(m.y(x, y))}; };
   if (!metrics.vertical()) {
-    const double top = metrics.ascent(), bottom = metrics.descent();
+    const auto [bottom, top] =
+        hangs ? metrics.heightOf(run.codes[within]) : std::pair(metrics.descent(), metrics.ascent());
     return {point(from, top), point(to, top), point(from, bottom), point(to, bottom)};
   }
   const auto [left, width] = metrics.acrossOf(std::string_view(run.codes).substr(

@@ -121,9 +121,9 @@ void Straighten(HostQuad& quad, HostElem text, int32_t run, bool alongH, HostMat
   straighten(areEnds ? quad.topRight : quad.bottomLeft, quad.bottomRight);
 }
 
-/// A font of drawings often has its glyphs upside down, and is mirrored to set them right.
+/// A font of drawings may have its glyphs upside down, and is mirrored to set them right.
 bool IsMirrored(HostElem text, int32_t run, const zqFontAttrsStruct* font) {
-  if (font == nullptr || font->host.type == SL_Atoms::Type3_K) return false;
+  if (font == nullptr || font->host.top < font->host.bottom) return false;
   HostMatrix m{};
   HostTextElemGetMatrix(text, kHostByRun, run, &m);
   return int64_t{m.a} * m.d < int64_t{m.b} * m.c;
@@ -553,8 +553,12 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
     run->CheckForInvalidCharRects();
     const std::vector<zqRect> boxes(rects, rects + stored);
     // Fitting the boxes to the letters would put those of mirrored text on the wrong side of their line.
-    if (!IsMirrored(text, runIndex, m_session->m_doc.CheckFontCache(run->m_fontId)))
+    const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
+    if (!IsMirrored(text, runIndex, font)) {
       run->GetCharacterExtents(nullptr, nullptr, true);
+    } else if (font->host.type == SL_Atoms::Type3_K && orientation == zqOrientUpright) {
+      run->m_baseline.y = all.bottom;  // its drawings may begin anywhere
+    }
     if (orientation == zqOrientUpright) HangSigns(*run);
     zqRect characters;
     for (int32_t i = 0; i < stored; ++i) characters.Enclose(rects[i]);

@@ -141,6 +141,21 @@ TEST(TextImport, SignsHangFromTheirOriginAlsoWhereAllOfAFontDo) {
   }
 }
 
+TEST(TextImport, DrawnSignsThatAreTurnedOverHangAsFarAsTheyAreDrawn) {
+  TextImport import(pageWith(
+      "/F 0.1 Tf 1 0 0 -1 99 300 Tm (AB) Tj",
+      {"<< /Type /Font /Subtype /Type3 /FontBBox [0 -42 66 112] /FontMatrix [1 0 0 1 0 0] /FirstChar 65"
+       " /LastChar 66 /Widths [0 0] /Encoding << /Differences [65 /a0 /a1] >> /CharProcs << /a0 6 0 R /a1 7 "
+       "0 R"
+       " >> >>",
+       "<< /Length 18 >>\nstream\n0 0 0 0 39 36 d1 f\nendstream",
+       "<< /Length 20 >>\nstream\n0 0 0 -12 39 36 d1 f\nendstream"}));
+  ASSERT_TRUE(import.Load());
+  constexpr int32_t kOrigin = (792 - 300) * 25 / 3;
+  EXPECT_EQ(import.Letters().at(0).YProj(), zqSegm(kOrigin, kOrigin + 30));
+  EXPECT_EQ(import.Letters().at(1).YProj(), zqSegm(kOrigin - 10, kOrigin + 30));
+}
+
 // Some programs cut a clip to the ink of every sign. Where that is, the font does not tell.
 TEST(TextImport, AClipRoundAHyphenDoesNotHideIt) {
   for (const auto& [clip, isSeen] : {std::pair("72 301 6 0.8 re", true), std::pair("72 305 6 0.8 re", true),
