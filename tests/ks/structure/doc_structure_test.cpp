@@ -241,7 +241,9 @@ INSTANTIATE_TEST_SUITE_P(
                      {"1. Cut", 11},
                      {"2. Splice", 11},
                      {"1.1.2 Knots", 11}},
-                    "123333"},
+                    "123443"},
+        SizedTitles{{{"A. Wells", 9}, {"B. Canals", 9}, {"1. Dig", 9}, {"2. Drain", 9}, {"C. Ice", 9}},
+                    "11221"},
         SizedTitles{{{"Contents", 20}, {"1 Boats", 14}, {"1.1 Nets", 12}, {"2 Cranes", 14}, {"Index", 20}},
                     "11211"},
         SizedTitles{{{"WATER SUPPLY", 12}, {"Wells", 12}, {"Canals", 12}, {"WINTER ROADS", 12}}, "1221"}));
@@ -1357,6 +1359,10 @@ INSTANTIATE_TEST_SUITE_P(
                     FarEastLines{
                         {L"1 \u8D39\u7528", L"\u3000", L"2 \u65C5\u884C"}, true, "11"},  // a blank line
                     FarEastLines{{L"1 \u8D39\u7528", L"2 \u65C5\u884C"}, false, ""},
+                    FarEastLines{{L"\uFF081\uFF09\u8D39\u7528", L"1\uFF09\u65C5\u884C",
+                                  L"2\uFF09\u8D39\u7528", L"\uFF082\uFF09\u65C5\u884C"},
+                                 true,
+                                 "1221"},
                     FarEastLines{{L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C",
                                   L"\u5E73\u6210 1\u5E74\u3002", L"\u5E73\u6210 2\u5E74\u3002",
                                   L"\u5E73\u6210 3\u5E74\u3002"},

@@ -75,7 +75,7 @@ bool IsSlanted(const zqFontData& font) {
   return (font.flags & kHostFontItalic) != 0 || isNamed("italic") || isNamed("oblique");
 }
 
-/// What a heading begins to count with, also "C-7.", which is no span of days or years, and "１．".
+/// What a heading begins to count with, also "C-7.", which is no span of days or years, "１．" and "（１）".
 zqSeriesLabel LabelOf(const zqPGData& heading) {
   const zqSeriesLabel label = CountingLabelOf(heading);
   if (!label.count.empty()) return label;
@@ -88,6 +88,11 @@ zqSeriesLabel LabelOf(const zqPGData& heading) {
             word.substr(dash + 1, word.size() - dash - 2)};
   }
   const zqWideLabel wide = GetLabelWordCJK(heading.m_unicode.Get());
+  if (wide.kind == zqIdBracketed) {
+    int16_t length = 0;
+    const std::string label = zqKS::CountedLabelCJK(heading.m_unicode.Get(), length);
+    return {label.starts_with('(') ? L"(" : L")", std::string(CountOfLabel(label))};
+  }
   zqTmpStr<char> number;
   if (wide.kind == zqIdNumber) UnicodeToWinAnsi(wide.text, number);
   return {{}, std::string(View(number))};
@@ -329,6 +334,15 @@ class Ranking {
     return isAnew;
   }
 
+  /// What counts between "(2)" and "(3)" belongs to the first of these.
+  bool CountsBetween(size_t a, size_t b) const {
+    const std::vector<size_t>&above = m_kinds[a].headings, &parts = m_kinds[b].headings;
+    const auto next = std::ranges::upper_bound(above, parts.front());
+    return parts.size() > 1 && !m_headings[parts.front()].series.empty() && next != above.begin() &&
+           next != above.end() && *next > parts.back() && !m_headings[*next].series.empty() &&
+           m_headings[*next].count == m_headings[*std::prev(next)].count + 1;
+  }
+
   bool IsAbove(size_t a, size_t b) const {
     const Kind &kind = m_kinds[a], &other = m_kinds[b];
     const bool hasFewerParts = kind.parts < other.parts;
@@ -343,6 +357,7 @@ class Ranking {
                         &second = m_headings[other.headings.front()];
     if (first.series == kRoman && second.series == kLetter) return true;
     if (const bool isBelow = CountsAnewBelow(a, b); isBelow || CountsAnewBelow(b, a)) return isBelow;
+    if (const bool isBetween = CountsBetween(a, b); isBetween || CountsBetween(b, a)) return isBetween;
     // The first articles of a law may stand before its first chapter.
     const size_t above = CountAbove(kind, b);
     const bool isFirst = kind.headings.front() < other.headings.front();
