@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -41,14 +42,20 @@ bool StandsApartByBlank(zqTextLine& line, zqTextLine& next) {
   });
 }
 
-/// Whether a sentence goes on in a text. Names may begin with small letters, too, but each ends where it
-/// does, though the next word would have fitted.
+/// Whether a sentence goes on in a text. A small letter does not tell where hardly any line begins with a
+/// capital: each of these may be a name, which ends where it does, though the next word would have fitted.
 bool HoldsSentences(const Lines& text) {
+  const auto beginsLarge = [](const zqTextLine* line) {
+    const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*line));
+    return IsLetter(words[0]) && !IsSmallLetter(words[0]);
+  };
+  if (!IsRunningText(text)) return false;
+  if (4 * std::ranges::count_if(text, beginsLarge) > std::ssize(text)) return true;
   const int32_t edge =
       (*std::ranges::max_element(text, {}, [](zqTextLine* line) { return line->End(); }))->End();
-  return IsRunningText(text) && std::ranges::adjacent_find(text, [edge](zqTextLine* line, zqTextLine* next) {
-                                  return GoesOnWithSmallLetter(*line, *next) && EndsEarly(*line, *next, edge);
-                                }) == text.end();
+  return std::ranges::adjacent_find(text, [edge](zqTextLine* line, zqTextLine* next) {
+           return GoesOnWithSmallLetter(*line, *next) && EndsEarly(*line, *next, edge);
+         }) == text.end();
 }
 
 /// Whether texts side by side are surely no rows: several have some lines, and in all that have more than one
