@@ -332,6 +332,20 @@ TEST_F(DocStructure, WhoWroteItOrHowMuchHeadsNothingBelowATitle) {
     EXPECT_EQ(lines[i]->Type() > zqTextHeading, cases[i].second) << cases[i].first;
 }
 
+TEST_F(DocStructure, LinesOfNumbersBelowEachOtherAreAllNoHeadings) {
+  constexpr Style kBold{"Serif-Bold"};
+  Add("Readings", kBold);
+  for (const char* line : {"August 5, 2012: Kings 2:10, 3:3", "August 12, 2012: Kings 8:1, 22",
+                           "August 19, 2012: Kings 9:6, 10", "August 26, 2012: Kings 9:30, 41"})
+    Add(line, kBold);
+  Add("Order of Worship", kBold);
+  Add("text");
+  Add("text", {.font = "Serif-Bold", .lines = 2});
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
 TEST_F(DocStructure, ALineOfLargeTextIsNoHeading) {
   constexpr Style kLargeText{.size = 14, .lines = 3};
   for (int32_t i = 0; i < 4; ++i) Add("text");

@@ -181,8 +181,11 @@ class Judge {
     if (isSmaller && by != words.npos && (by == 0 || words.substr(0, by).ends_with(L"ed ")) &&
         !IsSmallLetter(text[by + 3]))
       return true;
-    return (isSmaller || IsBelowHeading()) && AtMost(3) && TellsNumbers(View(text)) && !IsDay(View(text)) &&
-           !Counts() && !m_doc.looks.AreTitles(m_record) && !m_doc.looks.IsLoneTitle(m_record);
+    const bool isOneOfMany =
+        m_after != nullptr && zqTitleLooks::LookOf(*m_after) == zqTitleLooks::LookOf(m_record);
+    return (isSmaller || IsBelowHeading()) && !isOneOfMany && AtMost(3) && TellsNumbers(View(text)) &&
+           !IsDay(View(text)) && !Counts() && !m_doc.looks.AreTitles(m_record) &&
+           !m_doc.looks.IsLoneTitle(m_record);
   }
   /// It is set like the text above, and ends that.
   bool IsPartOfText() const {
