@@ -358,6 +358,17 @@ TEST_F(DocStructure, ALineOfLargeTextIsNoHeading) {
   EXPECT_EQ(Analyse(), "P:text P:text P:text P:text Part[H1:Boats P:text P:So P:text]");
 }
 
+TEST_F(DocStructure, WhereMostLinesWithAColonHeadNothingNoneDoes) {
+  Add("Boats", kLarge);
+  for (const char* line :
+       {"These are free:", "These have a lamp:", "Nobody may use these:", "Ask for the key:", "Fees"}) {
+    Add(line, {}).m_underlined = line[0] == 'A' || line[0] == 'F';
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "12");
+}
+
 TEST_F(DocStructure, WhatCountsThroughAllChaptersIsAHeadingEverywhereOrNowhere) {
   constexpr Style kBold{"Serif-Bold"};
   for (const char* line : {"Definition 1.1 Boats", "Definition 1.2 Piers", "Definition 1.3 Lamps"}) {

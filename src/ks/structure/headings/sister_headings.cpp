@@ -114,6 +114,9 @@ class Groups {
       series = {word, 0};
       count = number;
     } else if (count.empty() || label.FormOf() == zqSeriesLabel::kWithWord) {
+      // Where most lines with a colon ask for a value, or lead on to a list, so do the others.
+      if (count.empty() && *text.LastChar() == L':' && !IsInCapitals(line) && MayBeTitle(line))
+        return {L":", line.m_font.fontIndex};
       return {std::wstring(View(text)), series.second};
     }
     auto& [last, first] = m_series[series];
