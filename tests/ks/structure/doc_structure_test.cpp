@@ -729,6 +729,29 @@ TEST_F(DocStructure, WhoSignedAboveTheirOfficesHeadNothing) {
   EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
+TEST_F(DocStructure, WhoSignsALetterIsNoTitleAsItsSubjectIs) {
+  const Style line{}, bold{"Serif-Bold"};
+  for (const auto& [greeting, room] : {std::pair("Yours sincerely,", 0), {"With kind regards", 300}}) {
+    Add("Dear Mr Hall,", line);
+    top += 100;
+    Add("The new pier", bold);
+    Add("text");
+    Add("We look forward to your answer, and thank you for all that you have done.");
+    Add(greeting, line);
+    top += room;
+    Add("Anna Lee", bold);
+    Add("Head of the harbour office", line);
+    TurnTo(page + 1);
+  }
+  Add("The meeting has agreed to all that the harbour office has asked it for in spring.");
+  Add("None", line);
+  top += 100;
+  Add("Next Meeting", bold);
+  Add("Town hall, 12 May", line);
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 // The frames of some fonts are as low as their small letters.
 TEST_F(DocStructure, WhoGuidedAThesisIsNoHeading) {
   constexpr int32_t kSize = 12, kFrame = 6, kLine = 14;  // points
@@ -1502,16 +1525,18 @@ TEST_F(DocStructure, WhatStandsAtItsTextAndFarAboveTheNextTitleHeadsNothing) {
 
 TEST_F(DocStructure, TheFootOfAPageMayTellWhatTheNextBeginsWith) {
   const Style title{"Serif-Bold", 12};
-  for (const char* article : {"Article 1", "Article 2", "Article 3"}) {
+  for (const char* article : {"Article 1", "Article 2", "Article 3", "Article 4"}) {
     Add(article, title);
     Add("text");
+    if (page == 2) Add("Thank you all", {"Serif", 14});
     top += 100;
     if (page == 0) Add("Article 2 ...", title);
     if (page == 1) Add("The third part", title);  // of which the next article is the first
     TurnTo(page + 1);
   }
   EXPECT_EQ(Analyse(),
-            "Part[H1:Article P:text P:Article] Part[H1:Article P:text] Part[H1:The] Part[H1:Article P:text]");
+            "Part[H1:Article P:text P:Article] Part[H1:Article P:text] Part[H1:The] "
+            "Part[H1:Article P:text P:Thank] Part[H1:Article P:text]");
 }
 
 TEST_F(DocStructure, ALineALittleLargerThanItsTextHeadsIt) {

@@ -61,7 +61,8 @@ class ClosingLines {
     if (mayBeTitle && !(endsPage && comesAgain)) return false;
     if (endsPage && m_slides.contains(own.m_page)) return true;
     if ((below == nullptr || below->m_pgData != next) && !m_doc.looks.AreTitles(*next)) return false;
-    return endsPage ? comesAgain : isFurther(next->AsRead()) && StandsOutFrom(*next, own);
+    if (endsPage) return comesAgain || (gapAbove >= 0 && gapAbove < LineHeight(own));
+    return isFurther(next->AsRead()) && StandsOutFrom(*next, own);
   }
 
   const zqDocSurvey& m_doc;

@@ -136,12 +136,11 @@ zqParagraphIndex::Page zqParagraphIndex::PageAt(int32_t page) const {
   return page >= 0 && page < std::ssize(m_pages) ? m_pages[static_cast<size_t>(page)] : Page{};
 }
 
-zqPGData* zqParagraphIndex::PrevPGData(uint32_t slot) const {
-  if (slot >= NumSlots()) return nullptr;
-  while (slot > 1) {
-    if (zqPGData* record = CurrPGData(--slot)) return record;
+uint32_t zqParagraphIndex::PrevSlot(uint32_t slot) const {
+  if (slot >= NumSlots()) return 0;
+  while (slot > 0 && CurrPGData(--slot) == nullptr) {
   }
-  return nullptr;
+  return slot;
 }
 
 uint32_t zqParagraphIndex::NextSlot(uint32_t slot) const {
@@ -286,14 +285,32 @@ bool zqParagraphIndex::IsQuantityAlone(uint32_t slot) const {
          (next->m_type != zqTextListItem && !IsStatement(*next));
 }
 
+/// Who signs needs room for that, unless a comma leads on to the name.
+bool zqParagraphIndex::NamesSigner(uint32_t slot) const {
+  constexpr int32_t kMostLines = 3, kRoomInLines = 2;
+  constexpr float kHardlyLarger = 0.4f;  // points
+  const zqPGData *const own = CurrPGData(slot), *const greeting = PrevPGData(slot),
+                        *const text = PrevPGData(PrevSlot(slot));
+  if (own == nullptr || text == nullptr || text->m_page != own->m_page || LineCount(*own) != 1 ||
+      LineCount(*greeting) != 1 || own->m_font.vSize > greeting->m_font.vSize + kHardlyLarger ||
+      !MayBeName(*own) || !IsStatement(*text) || IsStatement(*greeting))
+    return false;
+  const zqTmpStr<wchar_t> words = Trimmed(greeting->m_unicode.Get());
+  const int32_t room = own->AsRead().top - greeting->AsRead().bottom;
+  if (std::ranges::any_of(View(words), IsWideDigit) ||
+      (room < kRoomInLines * LineHeight(*own) && !View(words).ends_with(L',')))
+    return false;
+  int32_t lines = 0;
+  const zqPGData* below = nullptr;  // his office
+  while ((slot = NextSlot(slot)) != 0 && (below = CurrPGData(slot))->m_page == own->m_page) {
+    if (++lines > kMostLines || LineCount(*below) > 1 || IsStatement(*below)) return false;
+  }
+  return true;
+}
+
 bool zqParagraphIndex::IsPartOfFact(uint32_t slot) const {
   constexpr int32_t kFewest = 3;
-  if (IsQuantityAlone(slot) || IsAboveItsName(slot)) return true;
-  const auto before = [this](uint32_t at) {
-    while (at > 0 && CurrPGData(--at) == nullptr) {
-    }
-    return at;
-  };
+  if (IsQuantityAlone(slot) || IsAboveItsName(slot) || NamesSigner(slot)) return true;
   const auto looksLike = [this](uint32_t a, uint32_t b) {
     const zqPGData &one = *CurrPGData(a), &other = *CurrPGData(b);
     return one.m_page == other.m_page && one.m_colour == other.m_colour &&
@@ -310,12 +327,13 @@ bool zqParagraphIndex::IsPartOfFact(uint32_t slot) const {
     for (uint32_t at = NextSlot(NextSlot(first)); facts < kFewest && isAnother(at);
          at = NextSlot(NextSlot(at)))
       ++facts;
-    for (uint32_t at = before(before(first)); facts < kFewest && isAnother(at); at = before(before(at)))
+    for (uint32_t at = PrevSlot(PrevSlot(first)); facts < kFewest && isAnother(at);
+         at = PrevSlot(PrevSlot(at)))
       ++facts;
     return facts >= kFewest;
   };
   if (CurrPGData(slot) == nullptr) return false;
-  const uint32_t above = before(slot);
+  const uint32_t above = PrevSlot(slot);
   // The first of several who signed, each above his office: the others begin with the office of the one
   // before.
   const uint32_t next = NextSlot(slot), second = NextSlot(next);

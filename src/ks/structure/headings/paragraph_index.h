@@ -61,9 +61,10 @@ class zqParagraphIndex {
 
   // Null when there is none.
   zqPGData* CurrPGData(uint32_t slot) const { return m_records.Get(slot); }
-  zqPGData* PrevPGData(uint32_t slot) const;
+  zqPGData* PrevPGData(uint32_t slot) const { return CurrPGData(PrevSlot(slot)); }
   zqPGData* NextPGData(uint32_t slot) const { return CurrPGData(NextSlot(slot)); }
   uint32_t NextSlot(uint32_t slot) const;  ///< that holds a record; 0 none
+  uint32_t PrevSlot(uint32_t slot) const;
   uint32_t NextText(uint32_t slot) const;  ///< the same with letters: a page may end in its number
   bool IsLastPG(uint32_t slot) const { return NextSlot(slot) == 0; }  ///< for other callers
 
@@ -88,6 +89,8 @@ class zqParagraphIndex {
   /// text stands between; those with their names below stand beside each other, unless they fill a form. "38
   /// %" is one by itself.
   bool IsPartOfFact(uint32_t slot) const;
+  /// "Anna Lee" below "Yours sincerely," at the end of a text; further down there is her office at most.
+  bool NamesSigner(uint32_t slot) const;
   /// The town or telephone number that an address ends with, which begins with "Pier Road 4"; null for other
   /// text.
   const zqPGData* EndOfAddress(uint32_t slot) const;
