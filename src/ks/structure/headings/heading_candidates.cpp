@@ -257,6 +257,11 @@ class Judge {
   /// So stand the authors and the date between the title of a document and its first heading.
   bool IsBetweenLargerLines() const { return MeetsLarger(-1) && (MeetsLarger(1) || IsLastOfLabels()); }
   bool IsLastOfLabels() const;
+  /// Which is larger.
+  bool IsBelowTitle() const {
+    return m_before != nullptr && m_before->m_page == m_record.m_page &&
+           m_before->m_font.vSize > m_record.m_font.vSize && MayBeTitle(*m_before);
+  }
   bool IsByline() const;
 
   const zqDocSurvey& m_doc;
@@ -329,14 +334,14 @@ bool Judge::HasNoTextBelow() const {
 
 /// A table or a picture follows at once, or behind a caption of its own. Not below its caption, such as
 /// "Table II. Rates", the end of the text before it, or the names of a table's columns, which stand further
-/// apart than words.
+/// apart than words. In the type of the text a bold line does so, but not as the subtitle of a larger one.
 bool Judge::HeadsDiagram() const {
   if (m_rect.Width() > m_record.m_text.length() * m_lineHeight) return false;
   const zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
   zqCSO* next = own != nullptr ? own->Next() : nullptr;
   while (next != nullptr && zqIsTagged(*next, "Caption")) next = next->Next();
   return next != nullptr && next->IsOfType(zqAnyDiagram) &&
-         (IsHeavy() || !m_doc.fonts.IsBodyFont(m_record.m_font)) &&
+         (!m_doc.fonts.IsBodyFont(m_record.m_font) || (IsHeavy() && !IsBelowTitle())) &&
          CaptionOf(View(m_record.m_unicode.Get())) == zqCaptionOf::kNothing;
 }
 
@@ -396,8 +401,7 @@ bool Judge::IsByline() const {
       IsInCapitals(m_record) || !CountingLabelOf(m_record).count.empty() ||
       m_doc.looks.StandAmidText(m_record))
     return false;
-  return IsBetweenLargerLines() || (m_before != nullptr && m_before->m_page == m_record.m_page &&
-                                    m_before->m_font.vSize > m_record.m_font.vSize && MayBeTitle(*m_before));
+  return IsBetweenLargerLines() || IsBelowTitle();
 }
 
 // --- The search
