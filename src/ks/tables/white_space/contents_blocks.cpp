@@ -36,8 +36,10 @@ bool IsLeader(std::string_view text) {
 std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
   std::vector<NumberedText> entries;
   bool hasWords = true, isCount = false;  // an "I", "A" or "A-1.", which words follow
+  bool endsInDots = false;
   for (const zqWSTText* text : InReadingOrder(row)) {
-    const bool isNumber = KindOf(text->text, false) == zqTextKind::kValue;
+    const bool isValue = KindOf(text->text, false) == zqTextKind::kValue;
+    const bool isNumber = isValue || (endsInDots && HasPageNumber(text->text));  // "Page 3"
     const bool isLeader = IsLeader(text->text);
     const bool begins =
         entries.empty() || !entries.back().page.empty() || (hasWords && !isCount && !isNumber && !isLeader);
@@ -50,11 +52,10 @@ std::vector<NumberedText> EntriesOf(const zqWSTLine& row) {
     std::string page;
     // What dots lead away from, as the "1" of "Example 1 .....", is none.
     const std::string_view words = TrimEnd(text->text, zqCharSpace);
-    const bool endsInDots = words.find_last_of(zqLeaderSigns) == words.size() - 1;
+    endsInDots = words.find_last_of(zqLeaderSigns) == words.size() - 1;
     if ((isNumber ? hasWords : HasFiveDots(text->text) && !endsInDots) &&
         HasPageNumber(text->text, page, entries.back().led)) {
-      if (isNumber && !isLeader && page != TrimEnd(TrimStart(text->text, zqCharSpace), zqCharSpace))
-        return {};
+      if (isValue && !isLeader && page != TrimEnd(TrimStart(text->text, zqCharSpace), zqCharSpace)) return {};
       entries.back().page = std::move(page);
     }
     hasWords |= !isNumber;
