@@ -71,25 +71,12 @@ class FontUse {
 
   /// Whether the paragraph at this place has a font that is used less than the average.
   bool IsRare(const Place& place) const {
-    const auto found = FirstOn(place.first);
+    const auto found = m_useAt.lower_bound({place.first, {INT32_MIN, INT32_MIN, INT32_MIN, INT32_MIN}});
     if (found == m_useAt.end() || found->first.first != place.first)
       return false;  // nothing known of the page
     const auto own = m_useAt.find(place);
     const int32_t average = m_paragraphs / std::max(static_cast<int32_t>(m_uses.size()) - 1, 1);
     return (own != m_useAt.end() ? own->second->paragraphs : 0) < average;
-  }
-
-  /// Whether text of the same font goes on above or below the paragraph, all along a figure beside it.
-  bool IsPartOfColumn(const Place& place, const zqRect& figure) const {
-    const auto own = m_useAt.find(place);
-    if (own == m_useAt.end()) return false;
-    for (auto at = FirstOn(place.first); at != m_useAt.end() && at->first.first == place.first; ++at) {
-      const zqRect& other = at->first.second;
-      if (at != own && at->second == own->second && segm::Overlap(other.XProj(), place.second.XProj()) &&
-          segm::Overlap(other.YProj(), figure.YProj()))
-        return true;
-    }
-    return false;
   }
 
  private:
@@ -98,10 +85,6 @@ class FontUse {
     float size = 0;
     bool bold = false;
   };
-
-  std::map<Place, const Use*>::const_iterator FirstOn(int32_t page) const {
-    return m_useAt.lower_bound({page, {INT32_MIN, INT32_MIN, INT32_MIN, INT32_MIN}});
-  }
 
   std::map<std::tuple<uint16_t, float, float>, Use> m_uses;
   std::map<Place, const Use*> m_useAt;
@@ -181,11 +164,9 @@ bool zqSelectLabelKS::Process(zqCSO* document) {
   for (zqListElement* e = labels->Head(); e != nullptr; e = e->Next()) {
     const zqLabelInfo& info = InfoOf(*e);
     const Place place(PageOf(*e), info.captionRect);
-    const bool beside = info.direction == zqLabelLeft || info.direction == zqLabelRight;
-    if (info.saysSo ||
-        (!onePage && IsLabel(info.item.captionWord, info.item.labelNumber) &&
-         (wordUse[View(info.item.captionWord)] > wordThreshold || fonts.IsRare(place)) &&
-         !fonts.LooksLikeHeading(place) && !(beside && fonts.IsPartOfColumn(place, info.diagramRect))))
+    if (info.saysSo || (!onePage && IsLabel(info.item.captionWord, info.item.labelNumber) &&
+                        (wordUse[View(info.item.captionWord)] > wordThreshold || fonts.IsRare(place)) &&
+                        !fonts.LooksLikeHeading(place)))
       e->String(zqLabelInfo::kSelected);
   }
   return true;
