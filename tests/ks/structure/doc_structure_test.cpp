@@ -1777,17 +1777,6 @@ INSTANTIATE_TEST_SUITE_P(All, DocumentTitles,
                                          FirstLines{{"Town Hall", "Room 3"}, "P:Town P:Room"},
                                          FirstLines{{"NAME ________"}, "P:NAME"}));
 
-TEST_F(DocStructure, SignsMayAdornBothEndsOfATitle) {
-  Add("Exercises", kLarge);
-  Add("text");
-  Add("-*- RIDDLES -*-", kMedium);
-  Add("text");
-  Add("-*- nets and ropes", {"Sans-Bold", 12});
-  Add("text");
-  Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), "12");
-}
-
 TEST_F(DocStructure, ANameInCapitalsIsATitleAmongTitles) {
   for (const char* title : {"Dog patrols", "Radios", "CCTV"}) {
     Add(title, {}).m_underlined = true;

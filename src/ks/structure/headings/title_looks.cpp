@@ -54,17 +54,6 @@ bool IsSpacedOut(std::wstring_view text) {
 
 bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
 
-/// "-*- Notes -*-" has signs round its words that adorn them.
-std::wstring_view WithoutOrnaments(std::wstring_view text) {
-  constexpr size_t kFewestSigns = 3;
-  const size_t begin = text.find(L' ') + 1, end = text.rfind(L' ');
-  const auto isSign = [](wchar_t c) { return !IsLetter(c) && !IsWideDigit(c); };
-  const bool isAdorned = begin > kFewestSigns && end > begin && text.size() == begin + end &&
-                         std::ranges::all_of(text.substr(0, begin), isSign) &&
-                         std::ranges::all_of(text.substr(end), isSign);
-  return isAdorned ? text.substr(begin, end - begin) : text;
-}
-
 }  // namespace
 
 bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
@@ -107,10 +96,8 @@ bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords) {
   if (paragraph.m_font.faceCount <= kMixedFontShare || paragraph.m_type == zqTextCaption ||
       CaptionOf(View(text)) != zqCaptionOf::kNothing)
     return false;
-  const std::wstring_view words = WithoutOrnaments(View(text));
-  const bool isAdorned = words.size() < View(text).size();
-  return (HasLongWord(words) || IsSpacedOut(words)) && !IsOneOf(words.front(), L"%(/<>{}") &&
-         !IsWideDash(words.front()) && (isAdorned || !IsBullet(paragraph.m_text)) && !HasEquation(text) &&
+  return (HasLongWord(View(text)) || IsSpacedOut(View(text))) && !IsOneOf(text[0], L"%(/<>{}") &&
+         !IsWideDash(text[0]) && !IsBullet(paragraph.m_text) && !HasEquation(text) &&
          !HasUnknownSigns(View(text)) && View(text).find(L'=') == std::wstring_view::npos &&
          !TellsContact(View(text)) && !AsksForAnswer(View(text)) && CountWords(paragraph.m_text) <= mostWords;
 }
