@@ -1,4 +1,4 @@
-#include "ks/structure/headings/closing_lines.h"
+#include "ks/structure/headings/steps.h"
 
 #include <algorithm>
 #include <string>

@@ -1,4 +1,4 @@
-#include "ks/structure/headings/front_matter.h"
+#include "ks/structure/headings/steps.h"
 
 #include <algorithm>
 #include <iterator>

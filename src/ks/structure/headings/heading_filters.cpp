@@ -1,4 +1,4 @@
-#include "ks/structure/headings/heading_filters.h"
+#include "ks/structure/headings/steps.h"
 
 #include <algorithm>
 #include <array>

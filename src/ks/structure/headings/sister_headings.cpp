@@ -1,4 +1,4 @@
-#include "ks/structure/headings/sister_headings.h"
+#include "ks/structure/headings/steps.h"
 
 #include <algorithm>
 #include <map>

@@ -1,4 +1,4 @@
-#include "ks/structure/order/names_beside.h"
+#include "ks/structure/order/steps.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,6 @@
 #include "ks/common/tree_tools.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/structure/order/block_parts.h"
-#include "ks/structure/order/texts_at_pictures.h"
 #include "model/region.h"
 #include "model/text_line.h"
 

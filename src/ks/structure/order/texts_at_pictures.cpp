@@ -1,4 +1,4 @@
-#include "ks/structure/order/texts_at_pictures.h"
+#include "ks/structure/order/steps.h"
 
 #include <algorithm>
 

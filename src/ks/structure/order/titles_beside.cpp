@@ -1,4 +1,4 @@
-#include "ks/structure/order/titles_beside.h"
+#include "ks/structure/order/steps.h"
 
 #include <algorithm>
 
@@ -6,7 +6,6 @@
 #include "ks/common/sentences.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
-#include "ks/structure/order/texts_at_pictures.h"
 #include "model/text_line.h"
 
 namespace {

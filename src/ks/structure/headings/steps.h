@@ -1,0 +1,23 @@
+#pragma once
+#include <set>
+#include <vector>
+
+#include "ks/structure/headings/heading_candidates.h"
+
+// The steps from the lines that look like headings to the headings, a file each.
+
+/// Looks at the candidates as a whole and deletes those that do not fit the document's pattern of headings:
+/// numbers out of sequence, stray indents, captions, running titles. The rest get their sequence numbers.
+void FilterOutFalseItems(const zqDocSurvey& doc, zqHeadingCandidates& candidates);
+/// The other lines that count on from a heading: "4A" and "4C" where "4B" is one.
+std::vector<uint32_t> FindSisters(const zqDocSurvey& doc, const zqHeadingCandidates& candidates);
+/// Takes out the headings among lines that begin alike, count on or say the same, where most of these are
+/// text: "9h30 Opening" in bold is one entry of a programme, and "Definition 1.4 (Sets)" one of many.
+void DropFromTexts(const zqDocSurvey& doc, zqHeadingCandidates& candidates);
+/// Between a title and the text, or the first heading of a section, there may stand who wrote it, for whom
+/// and when, in type as large and bold as that of headings. Those lines head nothing.
+void DropFrontMatter(const zqDocSurvey& doc, zqHeadingCandidates& candidates);
+/// Takes out what ends a page or an article, such as "Join us!": nothing stands below that it could be the
+/// title of.
+void DropClosingLines(const zqDocSurvey& doc, const std::set<const zqPGData*>& slideTitles,
+                      zqHeadingCandidates& candidates);
