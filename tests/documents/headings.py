@@ -67,12 +67,13 @@ def in_small_capitals(page):
 
 
 def with_small_headings(page):
-    """Below its text come a bold title with a remark, and a date behind bold words."""
+    """Below its text come a bold title with a remark, and a date and a number behind bold words."""
     name = re.search(r"\(\d+ (\w+)\) Tj", page)[1]
     text = f"({name} will cost as much as in the last years, and the fees stay as they are.) '"
     return f"""{re.sub(r"[(][0-9]+ ", "(", page)}
 BT /B 11 Tf 14 TL 72 380 Td ({name} fees ) Tj /F 11 Tf (\\(yearly\\)) Tj 0 -10 Td {text}
-/B 11 Tf 0 -30 Td ({name} review: ) Tj /F 11 Tf (3 May) Tj 0 -10 Td {text} ET"""
+/B 11 Tf 0 -30 Td ({name} review: ) Tj /F 11 Tf (3 May) Tj 0 -10 Td {text}
+/B 11 Tf 0 -30 Td ({name} version ) Tj /F 11 Tf (1.6) Tj 0 -10 Td {text} ET"""
 
 
 def with_agenda(page):

@@ -81,21 +81,29 @@ std::optional<Initials> InitialsOf(zqParagraph& paragraph) {
   return {};
 }
 
-/// "**Date:** 3 May". What stands in brackets behind a title is a remark on it.
+/// "**Date:** 3 May" and "**Version** 1.6". What stands in brackets behind a title is a remark on it, and a
+/// small number that of a note.
 struct Lead {
   bool isOne = false;
   const zqTextRun* title = nullptr;  ///< of a line that ends in smaller letters: they are a remark, too
 };
 Lead LeadOf(zqParagraph& paragraph) {
   std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
-  std::erase_if(runs, [](const zqTextRun* run) { return !HasLetter(View(run->m_unicode)); });
   const auto isBold = [](const zqTextRun* run) {
     const char* const font = run->Font();
     return font != nullptr && IsBoldName(font);
   };
-  if (runs.empty() || !isBold(runs.front()) || isBold(runs.back())) return {};
+  std::erase_if(runs, [](const zqTextRun* run) {
+    return std::ranges::none_of(View(run->m_unicode),
+                                [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
+  });
+  const zqTextRun* const last = runs.empty() ? nullptr : runs.back();
+  std::erase_if(runs, [](const zqTextRun* run) { return !HasLetter(View(run->m_unicode)); });
+  if (runs.empty() || !isBold(runs.front())) return {};
   const wchar_t end = *Trimmed(WideTextOf(paragraph)).LastChar();
   if (IsOneOf(end, L")]")) return {};
+  if (isBold(runs.back()))
+    return !isBold(last) && last->m_vSize >= runs.front()->m_vSize ? Lead{true, last} : Lead{};
   const float size = runs.front()->m_vSize;
   const bool isTitle = paragraph.m_lineCount == 1 && !IsOneOf(end, L".,;:-") &&
                        std::ranges::all_of(runs, [&](const zqTextRun* run) {
