@@ -332,6 +332,35 @@ TEST_F(DocStructure, WhoWroteItOrHowMuchHeadsNothingBelowATitle) {
     EXPECT_EQ(lines[i]->Type() > zqTextHeading, cases[i].second) << cases[i].first;
 }
 
+TEST_F(DocStructure, NamesAboveTheirAddressAndNumbersWithALetterAreNoHeadings) {
+  constexpr Style kBold{"Serif-Bold"};
+  const std::tuple<const char*, const char*, bool> cases[] = {{"Anna Lee", "anna.lee@harbour.example", false},
+                                                              {"Write to us", "post@harbour.example", true},
+                                                              {"V1.0", "text", false},
+                                                              {"2.9 a)", "text", false}};
+  std::vector<const zqParagraph*> lines;
+  for (const auto& [line, below, isHeading] : cases) {
+    Add("text", kBody);
+    Add(line, kBold);
+    lines.push_back(&Last());
+    Add(below);
+  }
+  Analyse();
+  for (size_t i = 0; i < lines.size(); ++i)
+    EXPECT_EQ(lines[i]->Type() > zqTextHeading, std::get<2>(cases[i])) << std::get<0>(cases[i]);
+}
+
+TEST_F(DocStructure, NamesOfColumnsAboveAmountsAreNoHeading) {
+  constexpr Style kBold{"Serif-Bold"};
+  for (const wchar_t* last : {L"4000 \u20AC", L"Harbour Inn"}) {
+    Add("text", kBody);
+    zqPGData &names = Add("Boats Prices", kBold), &values = Add("First row");
+    for (const wchar_t* piece : {L"Boats", L"Prices"}) names.m_pieces.emplace_back() = piece;
+    for (const wchar_t* piece : {L"First", last}) values.m_pieces.emplace_back() = piece;
+  }
+  EXPECT_EQ(Analyse(), "P:text P:Boats P:First P:text Part[H1:Boats P:First]");
+}
+
 TEST_F(DocStructure, LinesOfNumbersBelowEachOtherAreAllNoHeadings) {
   constexpr Style kBold{"Serif-Bold"};
   Add("Readings", kBold);

@@ -68,6 +68,13 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
     if (IsMoreProminent(*doc.index.CurrPGData(other), *doc.index.CurrPGData(slot))) slot = other;
   }
   const zqPGData& title = *doc.index.CurrPGData(slot);
+  // The names of columns stand side by side.
+  const auto beside = std::ranges::count_if(lines, [&](uint32_t other) {
+    const zqPGData& line = *doc.index.CurrPGData(other);
+    return other != slot && !IsMoreProminent(title, line) &&
+           segm::Overlap(line.AsRead().YProj(), title.AsRead().YProj());
+  });
+  if (beside > 1) return 0;
   if (isOnPage && IsClearlyLarger(*heading, title)) return 0;
   return slot;
 }

@@ -29,10 +29,13 @@ constexpr int32_t kMostBodyFontLines = 2;
 constexpr int32_t kMostWordsOfPart = 10;
 constexpr int32_t kFarApart = 10;  // line heights
 
-/// A row of strokes or stars parts sections; it names none. "§ 2" says as much as "Art. 2".
+/// A row of strokes or stars parts sections; it names none, and no more does "V1.0". "§ 2" says as much as
+/// "Art. 2".
 bool HasLetters(const zqPGData& record) {
   const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
-  return HasLetter(View(text)) || View(text).starts_with(L'\u00A7');
+  const auto isDecimal = [](wchar_t point, wchar_t digit) { return point == L'.' && IsPlainDigit(digit); };
+  const bool isNumber = std::ranges::adjacent_find(View(text), isDecimal) != View(text).end();
+  return std::ranges::count_if(View(text), IsLetter) > isNumber || View(text).starts_with(L'\u00A7');
 }
 
 /// With a word, a sign such as "+" may join the parts of a bold title.
@@ -158,13 +161,28 @@ class Judge {
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
            (AtMost(1.0f) ? above || below : above && below);
   }
+  /// The names of columns, far apart, above a row that ends in a value.
+  bool NamesColumns() const {
+    return m_record.m_pieces.size() > 1 && m_after != nullptr && m_after->m_pieces.size() > 1 &&
+           IsQuantity(View(m_after->m_pieces.back().Get()));
+  }
+  /// "Anna Lee" right above "anna.lee@harbour.org".
+  bool IsNameOverAddress() const {
+    if (m_after == nullptr || m_after->m_page != m_record.m_page || CountWords(m_after->m_text) > 2)
+      return false;
+    const std::wstring name = zqInSmallLetters(View(Trimmed(m_record.m_unicode.Get()))),
+                       address = zqInSmallLetters(View(m_after->m_unicode.Get())),
+                       last = name.substr(name.find_last_of(L" \u00A0") + 1);
+    return address.find(L'@') != address.npos && HasLongWord(last) && address.find(last) != address.npos;
+  }
   /// "Tel. 0800 123 4567" or "(c) 2008 Harbour Trust", or a line of an address, between the name of who lives
   /// there and such a number. What counts may name a page of the web, and a sentence may name a number below
   /// its title.
   bool IsContact() const {
     if (Counts()) return false;
     const zqTmpStr<wchar_t> own = m_record.m_unicode.Get();
-    return TellsContact(View(own)) || IsAddress(m_record) || IsCopyrightNotice(View(own)) ||
+    return NamesColumns() || TellsContact(View(own)) || IsNameOverAddress() || IsAddress(m_record) ||
+           IsCopyrightNotice(View(own)) ||
            (m_before != nullptr && m_before->m_page == m_record.m_page &&
             m_doc.index.EndOfAddress(m_slot) != nullptr);
   }
