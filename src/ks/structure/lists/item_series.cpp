@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <ranges>
 
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
@@ -76,8 +75,8 @@ zqItemSeries::zqItemSeries(zqDocSurvey& doc, zqHeadingCandidates& headings) {
     m_series[place].slots.push_back(counted[i].slot);
     m_places[counted[i].slot] = place;
   }
-  for (Series& series : m_series | std::views::reverse) {  // the inner ones first
-    if (series.slots.size() > 1 || series.beginsIn != 0) series.role = FindRole(doc, series.slots);
+  for (auto series = m_series.rbegin(); series != m_series.rend(); ++series) {  // the inner ones first
+    if (series->slots.size() > 1 || series->beginsIn != 0) series->role = FindRole(doc, series->slots);
   }
   for (Series& series : m_series) {
     if (series.role == kAlone && series.beginsIn != 0 && RoleOf(series.beginsIn) == kItems)
