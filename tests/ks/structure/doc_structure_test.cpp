@@ -336,6 +336,8 @@ TEST_F(DocStructure, NamesAboveTheirAddressAndNumbersWithALetterAreNoHeadings) {
   constexpr Style kBold{"Serif-Bold"};
   const std::tuple<const char*, const char*, bool> cases[] = {{"Anna Lee", "anna.lee@harbour.example", false},
                                                               {"Write to us", "post@harbour.example", true},
+                                                              {"Harbour", "post@harbour.example", false},
+                                                              {"Contact", "contact@harbour.example", true},
                                                               {"V1.0", "text", false},
                                                               {"2.9 a)", "text", false}};
   std::vector<const zqParagraph*> lines;

@@ -1,22 +1,13 @@
 #include "ks/structure/headings/steps.h"
 
-#include <algorithm>
 #include <string>
 #include <utility>
 
-#include "foundation/letter_case.h"
+#include "ks/cleanup/pagination/page_words.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 
 namespace {
-
-/// "pasal7" of "Pasal 7 ...", whose dots a font may not tell.
-std::wstring WordsOf(const zqDocStructure& heading) {
-  std::wstring words(View(heading.m_pgData->m_unicode.Get()));
-  std::erase_if(words, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".\u2026\uFFFD"); });
-  std::ranges::transform(words, words.begin(), SmallLetterOf);
-  return words;
-}
 
 /// Goes through the headings from the last to the first.
 class ClosingLines {
@@ -27,7 +18,7 @@ class ClosingLines {
   }
 
   bool Holds(const zqDocStructure& c) {
-    const bool comesAgain = !m_words.insert(WordsOf(c)).second;
+    const bool comesAgain = !m_words.insert(zqSignsOf(View(c.m_pgData->m_unicode.Get()))).second;
     if (m_slideTitles.contains(c.m_pgData) || !ClosesText(c, comesAgain)) return false;
     m_last = c.m_pgData;
     return true;
@@ -68,7 +59,7 @@ class ClosingLines {
   const zqDocSurvey& m_doc;
   const std::set<const zqPGData*>& m_slideTitles;
   std::set<int32_t> m_slides;
-  std::set<std::wstring> m_words;  ///< of the headings
+  std::set<std::wstring> m_words;  ///< of the headings: a font may not tell the dots of "Article 7 ..."
   const zqPGData* m_last = nullptr;
 };
 

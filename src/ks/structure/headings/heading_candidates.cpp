@@ -35,7 +35,8 @@ bool HasLetters(const zqPGData& record) {
   const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
   const auto isDecimal = [](wchar_t point, wchar_t digit) { return point == L'.' && IsPlainDigit(digit); };
   const bool isNumber = std::ranges::adjacent_find(View(text), isDecimal) != View(text).end();
-  return std::ranges::count_if(View(text), IsLetter) > isNumber || View(text).starts_with(L'\u00A7');
+  return std::ranges::count_if(View(text), IsLetter) > (isNumber ? 1 : 0) ||
+         View(text).starts_with(L'\u00A7');
 }
 
 /// With a word, a sign such as "+" may join the parts of a bold title.
@@ -166,14 +167,16 @@ class Judge {
     return m_record.m_pieces.size() > 1 && m_after != nullptr && m_after->m_pieces.size() > 1 &&
            IsQuantity(View(m_after->m_pieces.back().Get()));
   }
-  /// "Anna Lee" right above "anna.lee@harbour.org".
+  /// "Anna Lee" right above "anna.lee@harbour.org", or "Harbour" above that. But "Contact" may head
+  /// "contact@harbour.org".
   bool IsNameOverAddress() const {
     if (m_after == nullptr || m_after->m_page != m_record.m_page || CountWords(m_after->m_text) > 2)
       return false;
     const std::wstring name = zqInSmallLetters(View(Trimmed(m_record.m_unicode.Get()))),
                        address = zqInSmallLetters(View(m_after->m_unicode.Get())),
                        last = name.substr(name.find_last_of(L" \u00A0") + 1);
-    return address.find(L'@') != address.npos && HasLongWord(last) && address.find(last) != address.npos;
+    const size_t at = address.find(L'@'), from = last.size() < name.size() ? 0 : at;
+    return at != address.npos && HasLongWord(last) && address.find(last, from) != address.npos;
   }
   /// "Tel. 0800 123 4567" or "(c) 2008 Harbour Trust", or a line of an address, between the name of who lives
   /// there and such a number. What counts may name a page of the web, and a sentence may name a number below
