@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <optional>
 
 #include "headless/content/lexer.h"
 #include "headless/content/standard_widths.h"
@@ -74,20 +75,21 @@ double valueOf(QPDFObjectHandle object, double otherwise = 0) {
   return object.isNumber() ? object.getNumericValue() : otherwise;
 }
 
-/// The box that a glyph itself states; empty when it does not.
-GlyphBox drawnBoxOf(QPDFObjectHandle glyph) {
+/// The box that a glyph itself states, which is empty for a blank.
+std::optional<GlyphBox> drawnBoxOf(QPDFObjectHandle glyph) {
   constexpr std::size_t kFirstOperator = 1000;  // bytes, at most
-  GlyphBox box;
   try {
     const std::string data = decodedStart(glyph, kFirstOperator);
     ContentLexer lexer(data);
-    if (!lexer.next() || lexer.op() != "d1" || lexer.operands().size() < 6) return box;
+    if (!lexer.next() || lexer.op() != "d1" || lexer.operands().size() < 6) return std::nullopt;
     const Operand* const side = &lexer.operands()[lexer.operands().size() - 4];
+    GlyphBox box;
     if (side[0].value != side[2].value && side[1].value != side[3].value)
       box.add(side[0].value, side[1].value, side[2].value, side[3].value);
+    return box;
   } catch (...) {  // nobody can draw it
+    return std::nullopt;
   }
-  return box;
 }
 
 /// Those of all glyphs together.
@@ -98,8 +100,8 @@ GlyphBox drawnBox(QPDFObjectHandle glyphs) {
   int left = kMostGlyphs;
   for (auto& [name, glyph] : glyphs.getDictAsMap()) {
     if (--left < 0) break;
-    if (const GlyphBox own = drawnBoxOf(glyph); !own.empty())
-      box.add(own.left, own.bottom, own.right, own.top);
+    if (const auto own = drawnBoxOf(glyph); own && !own->empty())
+      box.add(own->left, own->bottom, own->right, own->top);
   }
   return box;
 }
@@ -408,8 +410,9 @@ std::pair<double, double> FontMetrics::heightOf(char code) const {
   const auto [known, isNew] = heights_.try_emplace(code, descent_, ascent_);
   const auto name = names_.find(static_cast<unsigned char>(code));
   if (isNew && name != names_.end()) {
-    const GlyphBox box = drawnBoxOf(glyphs_.getKey("/" + name->second));
-    if (!box.empty()) known->second = std::minmax({box.bottom * across_, box.top * across_});
+    if (const auto box = drawnBoxOf(glyphs_.getKey("/" + name->second)))
+      known->second =
+          box->empty() ? std::pair(0.0, 0.0) : std::minmax({box->bottom * across_, box->top * across_});
   }
   return known->second;
 }

@@ -488,6 +488,17 @@ bool IsClippedToInk(const zqTextRun& run, const zqRect& box, const zqRect& chara
          2 * box.CommonArea(clip->rect) > clip->rect.Area();
 }
 
+/// Where most letters end. Some, as "g", reach below their line, and blanks are a unit high at most.
+int32_t CommonEnd(const std::vector<zqRect>& letters, int32_t otherwise) {
+  std::vector<int32_t> ends;
+  for (const zqRect& letter : letters)
+    if (letter.Height() > 1) ends.push_back(letter.bottom);
+  if (ends.empty()) return otherwise;
+  const auto middle = ends.begin() + static_cast<std::ptrdiff_t>(ends.size() / 2);
+  std::nth_element(ends.begin(), middle, ends.end());
+  return *middle;
+}
+
 bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
   const int32_t length = run->m_text.length();
   zqRect* const rects = run->AllocateRects(length);
@@ -557,7 +568,7 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
     if (!IsMirrored(text, runIndex, font)) {
       run->GetCharacterExtents(nullptr, nullptr, true);
     } else if (font->host.type == SL_Atoms::Type3_K && orientation == zqOrientUpright) {
-      run->m_baseline.y = all.bottom;  // its drawings may begin anywhere
+      run->m_baseline.y = CommonEnd(boxes, all.bottom);  // its drawings may begin anywhere
     }
     if (orientation == zqOrientUpright) HangSigns(*run);
     zqRect characters;

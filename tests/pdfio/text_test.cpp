@@ -156,6 +156,23 @@ TEST(TextImport, DrawnSignsThatAreTurnedOverHangAsFarAsTheyAreDrawn) {
   EXPECT_EQ(import.Letters().at(1).YProj(), zqSegm(kOrigin - 10, kOrigin + 30));
 }
 
+// The letters have no width of their own there: blanks move on, and say nothing of the line.
+TEST(TextImport, DrawnLettersThatAreTurnedOverStandOnOneLine) {
+  const auto glyph = [](const std::string& box) {
+    return "<< /Length " + std::to_string(box.size() + 5) + " >>\nstream\n" + box + " d1 f\nendstream";
+  };
+  TextImport import(pageWith(
+      "/F 0.1 Tf 1 0 0 -1 99 300 Tm (nxnxg) Tj 500 0 Td (xnx) Tj",
+      {"<< /Type /Font /Subtype /Type3 /FontBBox [0 -70 183 152] /FontMatrix [1 0 0 1 0 0] /FirstChar 103"
+       " /LastChar 120 /Widths [0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 67]"
+       " /Encoding << /Differences [103 /a0 110 /a1 120 /a2] >> /CharProcs << /a0 6 0 R /a1 7 0 R /a2 8 0 R "
+       ">> >>",
+       glyph("0 0 0 29 59 118"), glyph("0 0 0 29 59 82"), glyph("67 0 0 0 0 0")}));
+  ASSERT_TRUE(import.Load());
+  ASSERT_EQ(import.runs.size(), 2U);
+  for (const auto& run : import.runs) EXPECT_NEAR(run->m_baseline.y, (792 - 300 + 8.2) * 25 / 3, 1.01);
+}
+
 // Some programs cut a clip to the ink of every sign. Where that is, the font does not tell.
 TEST(TextImport, AClipRoundAHyphenDoesNotHideIt) {
   for (const auto& [clip, isSeen] : {std::pair("72 301 6 0.8 re", true), std::pair("72 305 6 0.8 re", true),
