@@ -3,7 +3,6 @@
 #include <string>
 #include <utility>
 
-#include "ks/cleanup/pagination/page_words.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 
@@ -18,7 +17,7 @@ class ClosingLines {
   }
 
   bool Holds(const zqDocStructure& c) {
-    const bool comesAgain = !m_words.insert(zqSignsOf(View(c.m_pgData->m_unicode.Get()))).second;
+    const bool comesAgain = !m_words.insert(WordsOf(c)).second;
     if (m_slideTitles.contains(c.m_pgData) || !ClosesText(c, comesAgain)) return false;
     m_last = c.m_pgData;
     return true;
@@ -59,7 +58,7 @@ class ClosingLines {
   const zqDocSurvey& m_doc;
   const std::set<const zqPGData*>& m_slideTitles;
   std::set<int32_t> m_slides;
-  std::set<std::wstring> m_words;  ///< of the headings: a font may not tell the dots of "Article 7 ..."
+  std::set<std::wstring> m_words;  ///< of the headings
   const zqPGData* m_last = nullptr;
 };
 

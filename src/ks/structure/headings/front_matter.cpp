@@ -8,7 +8,6 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
-#include "ks/cleanup/pagination/page_words.h"
 #include "ks/common/contacts.h"
 #include "ks/common/dates.h"
 #include "ks/common/sentences.h"
@@ -266,9 +265,8 @@ class FrontMatter {
   /// In display type, behind the cover, as what names a document does on its title page.
   bool ComesAgain(const zqDocStructure& heading) const {
     if (m_text != 0 || !IsDisplay(heading)) return false;
-    const auto wordsOf = [](const zqDocStructure& c) { return zqSignsOf(View(c.m_pgData->m_unicode.Get())); };
     const auto* next = m_next;
-    while (next != nullptr && wordsOf(*next) != wordsOf(heading)) next = NextEntry(next);
+    while (next != nullptr && WordsOf(*next) != WordsOf(heading)) next = NextEntry(next);
     return next != nullptr;
   }
 

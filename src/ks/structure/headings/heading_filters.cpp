@@ -292,13 +292,6 @@ class Filter {
       if (next == nullptr || m_doc.index.NextPGData(c->m_slot) != next->m_pgData) add();
     }
   }
-  /// In small letters, without blanks.
-  static std::wstring WordsOf(const zqDocStructure& c) {
-    std::wstring words(View(c.m_pgData->m_unicode.Get()));
-    std::erase_if(words, IsWideBlank);
-    std::ranges::transform(words, words.begin(), SmallLetterOf);
-    return words;
-  }
   static bool AreAlike(const zqDocStructure& a, const zqDocStructure& b) {
     constexpr float kSameSize = 0.2f;  // points
     return a.Font().fontIndex == b.Font().fontIndex && std::abs(a.Font().vSize - b.Font().vSize) < kSameSize;

@@ -2,9 +2,15 @@
 #include <set>
 #include <vector>
 
+#include "ks/cleanup/pagination/page_words.h"
 #include "ks/structure/headings/heading_candidates.h"
 
 // The steps from the lines that look like headings to the headings, a file each.
+
+/// What a heading says: its letters and digits. A font may not tell the dots of "Article 7 ...".
+inline std::wstring WordsOf(const zqDocStructure& heading) {
+  return zqSignsOf(View(heading.m_pgData->m_unicode.Get()));
+}
 
 /// Looks at the candidates as a whole and deletes those that do not fit the document's pattern of headings:
 /// numbers out of sequence, stray indents, captions, running titles. The rest get their sequence numbers.
