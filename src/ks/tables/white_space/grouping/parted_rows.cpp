@@ -8,13 +8,13 @@
 #include "ks/common/row_tints.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/framed_rows.h"
 #include "ks/tables/white_space/grouping/bands_of_text.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
-#include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/tables_below.h"
@@ -267,11 +267,12 @@ class PartedRows {
   }
 
  private:
-  /// Text that sticks out of the drawings belongs to no row of theirs. Beyond rules a head may reach a
-  /// little.
+  /// A caption and text that sticks out of the drawings belong to no row of theirs. Beyond rules a head may
+  /// reach a little.
   bool HoldsText(const BandOfText& text) const {
     const int32_t beyond = m_ruled ? text.lineHeight : zqSameTintEdge;
-    return Holds({m_across.start - beyond, m_across.end + beyond}, text.place.XProj());
+    return !BeginsCaption(*text.lines.front()) &&
+           Holds({m_across.start - beyond, m_across.end + beyond}, text.place.XProj());
   }
 
   /// How many of the texts between rules, from the first on, keep to common columns. The title of other rows
