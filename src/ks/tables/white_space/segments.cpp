@@ -375,6 +375,14 @@ void JoinHeadsToColumns(const zqLineMatrix& matrix, OneDSet& columns) {
   const std::span rows = std::span(matrix).subspan(1);
   const bool holdsNames =
       std::ranges::none_of(KindsOf(head), [](zqTextKind kind) { return kind == zqTextKind::kValue; });
+  // A name in the middle over two columns has none of its own.
+  for (int32_t i = columns.Count() - 2; i > 0; --i) {
+    const zqSegm own = columns.GetSegm(i), both(columns.GetSegm(i - 1).start, columns.GetSegm(i + 1).end);
+    const auto isOver = [&](const zqWSTText& name) { return Overlap(name.rect.XProj(), both); };
+    if (Apart(Middle(own), Middle(both)) <= head.height / 4 &&
+        std::ranges::count_if(head.lines, isOver) == 1 && std::ranges::none_of(rows, isIn(own)))
+      columns -= own;
+  }
   OneDSet joined;
   for (int32_t i = 0; i + 1 < columns.Count(); ++i) {
     const auto inLeft = isIn(columns.GetSegm(i)), inRight = isIn(columns.GetSegm(i + 1));

@@ -363,8 +363,10 @@ std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqLineMatrix& 
                                         const zqHistogram& hist, const zqTableLayout& table) {
   constexpr int32_t kWider = 20, kNarrower = 5;  // units, than the mean
   OneDSet gaps = Gaps(table.rows);
-  // The rule below the head needs room, which tells nothing of the other rows.
-  if (gaps.Count() > 0 && rules.RuleRowGap(gaps.GetFirstSegm())) gaps -= gaps.GetFirstSegm();
+  // The rule below the heads, which may be two rows, needs room. That tells nothing of the other rows.
+  const int32_t ruled = gaps.Count() > 0 && rules.RuleRowGap(gaps.GetFirstSegm()) ? 0 : 1;
+  if (ruled < gaps.Count() && rules.RuleRowGap(gaps.GetSegm(ruled)))
+    gaps -= zqSegm(gaps.Start(), gaps.GetSegm(ruled).end);
   if (table.columns.Count() < 2 || gaps.Count() <= 2) return std::nullopt;
   // Two columns of like width are no labels with their text, unless a rule says so.
   const int32_t first = Length(table.columns.GetSegm(0)), second = Length(table.columns.GetSegm(1));
