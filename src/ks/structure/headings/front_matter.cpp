@@ -23,16 +23,10 @@ bool IsRunningText(const zqPGData& record) {
   constexpr int32_t kMostLines = 2, kFewestWords = 5;
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
   if (IsStatement(record)) return true;
-  if (LineCount(record) <= kMostLines || CountWords(View(text)) < kFewestWords || HoldsAddress(View(text)) ||
-      TellsContact(View(text)))
-    return false;
-  int32_t names = 0;
-  bool begins = true;
-  for (const wchar_t c : View(text)) {
-    names += begins && CaseOf(c) == zqLetterCase::kCapital;
-    begins = IsWideBlank(c);
-  }
-  return 2 * names < CountWords(View(text));
+  const auto isCapital = [](wchar_t c) { return CaseOf(c) == zqLetterCase::kCapital; };
+  const int32_t words = CountWords(View(text));
+  return LineCount(record) > kMostLines && words >= kFewestWords &&
+         2 * std::ranges::count_if(View(text), isCapital) < words;
 }
 
 /// Set apart by its size alone.
@@ -178,7 +172,7 @@ class FrontMatter {
   /// Only in a letter is who sends it no title, though it may be set largest.
   bool TellsWhoOrWhen(const zqDocStructure& heading) const {
     const auto isLarger = [&](const zqDocStructure* other) {
-      return !IsDate(m_doc, *other) && other->Font().vSize > heading.Font().vSize;
+      return other->Font().vSize > heading.Font().vSize;
     };
     return IsDate(m_doc, heading) || TellsIssue(heading) ||
            (IsOverAddress(heading) && (GreetsSomebody() || std::ranges::any_of(m_headings, isLarger)));
@@ -188,9 +182,7 @@ class FrontMatter {
   /// the authors are.
   bool IsTitleOfPart(const zqDocStructure& heading, const zqDocStructure* below) const {
     const float size = heading.Font().vSize;
-    if (NamesPart(m_doc, heading) &&
-        (below == nullptr || size >= below->Font().vSize || m_doc.looks.MayHeadText(*heading.m_pgData, 1)))
-      return true;
+    if (NamesPart(m_doc, heading) && (below == nullptr || size >= below->Font().vSize)) return true;
     return below != nullptr && size > below->Font().vSize && !IsPlain(heading) &&
            m_doc.index.NextPGData(heading.m_slot) == below->m_pgData && !NamesPeople(heading);
   }
@@ -201,8 +193,7 @@ class FrontMatter {
     const auto isIssue = [](const zqDocStructure& c) { return IsIssue(View(c.m_pgData->m_unicode.Get())); };
     return isIssue(heading) && !m_doc.series.GoesOn(*heading.m_pgData) && !ComesAgain(heading) &&
            std::ranges::any_of(m_headings, [&](const zqDocStructure* other) {
-             return other->Font().vSize > kHardlySmaller * heading.Font().vSize && !isIssue(*other) &&
-                    !IsDate(m_doc, *other) &&
+             return other->Font().vSize > kHardlySmaller * heading.Font().vSize &&
                     zqTitleLooks::LookOf(*other->m_pgData) != zqTitleLooks::LookOf(*heading.m_pgData);
            });
   }
@@ -215,10 +206,8 @@ class FrontMatter {
     for (uint32_t slot = page.first; slot != 0 && slot <= page.last; slot = m_doc.index.NextSlot(slot)) {
       const zqPGData& record = *m_doc.index.CurrPGData(slot);
       if (record.m_headsNothing) continue;
-      const bool isMotto = IsOneOf(Trimmed(record.m_unicode.Get())[0], L"\"\u201C\u201E\u00AB");
       const bool isText = record.m_font.vSize <= m_doc.fonts.UsualSize() + kHardlyLarger &&
-                          CountWords(View(record.m_unicode.Get())) > kMostWords && IsRunningText(record) &&
-                          !isMotto;
+                          CountWords(View(record.m_unicode.Get())) > kMostWords && IsRunningText(record);
       items += record.m_type == zqTextListItem;
       if (++texts > kMostTexts || items > kMostItems || isText || record.m_type == zqTextTocItem ||
           IsAboveTable(slot) || m_doc.index.IsBelowTable(slot))
@@ -280,18 +269,15 @@ class FrontMatter {
       const zqPGData* const line = m_doc.index.CurrPGData(slot);
       if (line == nullptr || line->m_page != heading.m_page || IsRunningText(*line)) return false;
       if (EndsInAddress(m_doc, slot)) return true;
-      if (TellsContact(View(line->m_unicode.Get()))) return false;
     }
     return false;
   }
 
   /// With "Dear Ms Miller,", right before the text.
   bool GreetsSomebody() const {
-    constexpr int32_t kMostWords = 8;
     const zqPGData* const line = m_text != 0 ? m_doc.index.PrevPGData(m_text) : nullptr;
     const zqTmpStr<wchar_t> words = line != nullptr ? Trimmed(line->m_unicode.Get()) : zqTmpStr<wchar_t>();
-    return words.length() > 0 && LineCount(*line) == 1 && IsOneOf(*words.LastChar(), L",!\u060C") &&
-           CountWords(View(words)) <= kMostWords && !HasPlaceNumber(View(words));
+    return words.length() > 0 && LineCount(*line) == 1 && IsOneOf(*words.LastChar(), L",!\u060C");
   }
 
   /// Right below it, or below one more line, which may tell the day. It may be a few short lines where the

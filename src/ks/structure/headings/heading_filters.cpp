@@ -52,7 +52,6 @@ class Recurrence {
       const zqDocStructure* const before = PrevEntry(c);
       if (before != nullptr && !BeginsPage(index, *c) && TitleOf(*before) == TitleOf(*c))
         ++m_repeats[TitleOf(*c)];
-      if (const std::string head = WithPageNumber(*c); !head.empty()) ++m_heads[head];
     }
     for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
       Ends& ends = m_ends[EndOf(*c)];
@@ -60,14 +59,6 @@ class Recurrence {
     }
   }
 
-  /// How many candidates are the same but for the numbers of their pages.
-  int32_t CountHeads(const zqDocStructure& c) const {
-    const auto count = [this](std::string_view head) {
-      const auto found = m_heads.find(head);
-      return found != m_heads.end() ? found->second : 0;
-    };
-    return std::max(count(TitleOf(c)), count(WithPageNumber(c)));
-  }
   /// "Examples:" and again "Examples:", and "Example:" among those.
   bool IsLabel(const zqDocStructure& c) const {
     const Ends& ends = m_ends.find(EndOf(c))->second;
@@ -139,13 +130,6 @@ class Recurrence {
     std::string title(View(ToUTF8(c.m_pgData->m_unicode.Get())));
     std::erase(title, ' ');
     return title;
-  }
-  /// The same for "24 Solutions" on page 30 and "26 Solutions" on page 32; empty without a number.
-  static std::string WithPageNumber(const zqDocStructure& c) {
-    const std::string title = TitleOf(c);
-    std::string digits = title;
-    std::erase_if(digits, [](char sign) { return !IsAsciiDigit(sign); });
-    return digits.empty() ? "" : WithoutDigits(title) + std::to_string(NumberOf(digits) - c.m_page);
   }
 
   std::map<std::string, int32_t, std::less<>> m_heads;
@@ -219,11 +203,6 @@ class Filter {
     return IsNone(c) || StandsAsText(c) || (c.Id().empty() && IsNumberOfNext(c)) || IsRunningTitle(c);
   }
 
-  /// Whether nothing but its place speaks against it, which the headings that look like it may outweigh.
-  bool IsOnlyMisplaced(const zqDocStructure& c) const {
-    return StandsAsText(c) && !IsNone(c) && !IsRunningTitle(c);
-  }
-
  private:
   bool IsNone(const zqDocStructure& c) const {
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData) || m_doc.looks.IsLoneTitle(*c.m_pgData);
@@ -247,10 +226,7 @@ class Filter {
     constexpr size_t kFewest = 3;
     std::vector<const zqDocStructure*> lines;
     const auto add = [&] {
-      size_t counted = 0;
-      for (size_t i = 1; i < lines.size(); ++i)
-        counted += !lines[i]->Id().empty() && CompareNumberedIds(lines[i - 1]->Id(), lines[i]->Id());
-      if (lines.size() < kFewest || 2 * counted + 1 >= lines.size()) return;
+      if (lines.size() < kFewest) return;
       const bool beginsPage = m_doc.index.PageAt(lines[0]->m_page).first == lines[0]->m_slot;
       for (size_t i = beginsPage ? 1 : 0; i < lines.size(); ++i) m_entries.insert(lines[i]->m_slot);
     };
@@ -309,7 +285,6 @@ class Filter {
   /// Where few headings have numbers, a number does not make one of what looks like body text. On a sheet
   /// with hardly any text, that may be a title by its size.
   bool IsPlainText(const zqDocStructure& c) const {
-    if (c.m_pgData->m_underlined) return false;
     if (!m_candidates.mostlyNumbered && m_doc.fonts.IsBodyFont(c.Font()) &&
         c.Font().vSize < kSizeOfTitle * m_doc.fonts.UsualSize())
       return true;
@@ -323,11 +298,9 @@ class Filter {
     const zqTmpStr<wchar_t> text = Trimmed(c.m_pgData->m_unicode.Get());
     const std::wstring_view word = View(text).substr(0, View(text).find_first_of(L" \u00A0"));
     const auto capital = std::ranges::find_if_not(word, IsSmallLetter);
-    const bool isName = word.end() - capital > 1 && IsLetter(capital[0]) &&
-                        (IsSmallLetter(capital[1]) || IsWideDigit(capital[1]));
+    const bool isName = word.end() - capital > 1 && IsLetter(*capital);
     return text.length() > 1 && IsSmallLetter(text[0]) &&
-           (word.size() == 1 || (word.size() == 2 && !IsLetter(word[1]) && !IsOneOf(word[1], L".):")) ||
-            (IsSmallLetter(text[1]) && !isName));
+           (word.size() == 1 || (IsSmallLetter(text[1]) && !isName));
   }
   static uint32_t CountBeginningSmall(const zqHeadingCandidates& candidates) {
     uint32_t count = 0;
@@ -352,7 +325,6 @@ class Filter {
   /// The largest words of a quotation or the end of a sentence, which begins above, or a name on a line of
   /// its own, behind which the text goes on.
   bool IsPartOfText(const zqDocStructure& c) const {
-    constexpr int32_t kReachInLines = 6;
     const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
     const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
     if (!m_mostBeginSmall && ((before != nullptr && IsCutSentence(*before, *c.m_pgData)) ||
@@ -367,11 +339,10 @@ class Filter {
                             to = textOf(after, NextEntry(&c));
     const bool isDay = IsDay(View(own));
     const bool counts = (!c.Id().empty() || !SeriesLabelOf(*c.m_pgData).count.empty()) && !isDay;
-    const bool isAmidSentence =
-        from.length() > 0 && to.length() > 0 && !counts &&
-        after->m_rect.top - before->m_rect.bottom < kReachInLines * LineHeight(*c.m_pgData) &&
-        FontKey(before->m_font) == FontKey(after->m_font) && c.Font().vSize <= before->m_font.vSize &&
-        !BeginsWithAddress(View(to)) && GoesOnWithSmallLetter(View(from), View(to));
+    const bool isAmidSentence = from.length() > 0 && to.length() > 0 && !counts &&
+                                FontKey(before->m_font) == FontKey(after->m_font) &&
+                                c.Font().vSize <= before->m_font.vSize && !BeginsWithAddress(View(to)) &&
+                                GoesOnWithSmallLetter(View(from), View(to));
     // Above single lines it may head what happens then.
     if (isAmidSentence && isDay && LineCount(*before) > 1) return true;
     if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
@@ -387,22 +358,19 @@ class Filter {
     const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
     return m_doc.index.EndsText(c.m_slot) && c.m_number == nullptr &&
            (heading == nullptr || heading->m_pgData != before) && c.Id().empty() &&
-           HasLongWord(View(before->m_unicode.Get())) && !m_doc.series.GoesOn(*c.m_pgData) &&
-           !m_doc.index.IsAboveDiagram(c.m_slot);
+           HasLongWord(View(before->m_unicode.Get())) && !m_doc.index.IsAboveDiagram(c.m_slot);
   }
 
   /// "(Amended in 2006)." where headings are numbered, and "We need:" right among those of its type. A title
   /// needs no number there.
   bool IsRemark(const zqDocStructure& c) const {
-    constexpr float kHardlyLarger = 1;  // point
-    const zqDocStructure *const before = PrevEntry(&c), *const after = NextEntry(&c);
     const auto isNumbered = [&c](const zqDocStructure* other) {
       return other != nullptr && !other->Id().empty() && FontKey(other->Font()) == FontKey(c.Font());
     };
     const char last = *Trimmed(c.m_title).LastChar();
-    if (!CountingLabelOf(*c.m_pgData).count.empty() || !IsOneOf(last, ".,;:")) return false;
-    return (isNumbered(before) && isNumbered(after)) ||
-           (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger));
+    return CountingLabelOf(*c.m_pgData).count.empty() && IsOneOf(last, ".,;:") &&
+           ((isNumbered(PrevEntry(&c)) && isNumbered(NextEntry(&c))) ||
+            (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger)));
   }
 
   /// It is set to be seen, and begins where the text below it does, or has one middle with it.
@@ -484,29 +452,24 @@ class Filter {
     return true;
   }
 
-  /// Above or below all other text of its page, that in tables too. What stands between recurs as
-  /// "Ingredients" does.
+  /// Above all other text of its page, that in tables too. What stands below recurs as "Ingredients" does.
   bool StandsAtEdge(const zqDocStructure& c) const {
     const zqParagraphIndex::Page page = m_doc.index.PageAt(c.m_page);
-    bool isFirst = true, isLast = true;
-    const auto compare = [&](const zqRect& other) {
-      isFirst = isFirst && other.bottom > c.Rect().top;
-      isLast = isLast && other.top < c.Rect().bottom;
-    };
+    const auto isAbove = [&c](const zqRect& other) { return other.bottom <= c.Rect().top; };
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       const zqPGData* const other = m_doc.index.CurrPGData(slot);
-      if (other != nullptr && other != c.m_pgData) compare(other->AsRead());
+      if (other != nullptr && isAbove(other->AsRead())) return false;
     }
     const auto [first, last] = m_tables.equal_range(c.m_page);
-    for (auto table = first; table != last; ++table) compare(c.m_pgData->AsRead(table->second));
-    return isFirst || isLast;
+    return std::none_of(first, last,
+                        [&](const auto& table) { return isAbove(c.m_pgData->AsRead(table.second)); });
   }
 
   /// Some pages begin with it. So do slides that go on with their title, in larger type.
   bool IsRunningHead(const zqDocStructure& c) const {
     constexpr int32_t kSome = 3;
     constexpr float kClearlyLarger = 1;  // point
-    return m_recurrence.CountHeads(c) >= kSome && m_recurrence.CountTitles(c).here >= kSome &&
+    return m_recurrence.CountTitles(c).here >= kSome &&
            c.Font().vSize <= m_doc.fonts.UsualSize() + kClearlyLarger;
   }
 
@@ -533,8 +496,6 @@ void FilterOutFalseItems(const zqDocSurvey& doc, zqHeadingCandidates& candidates
   Filter filter(doc, candidates);
   for (zqDocStructure* next = First(candidates); next != nullptr;) {
     zqDocStructure* const c = std::exchange(next, NextEntry(next));
-    if (!filter.IsFalse(*c)) continue;
-    if (filter.IsOnlyMisplaced(*c)) candidates.others.push_back(c->m_slot);
-    candidates.list.Delete(c);
+    if (filter.IsFalse(*c)) candidates.list.Delete(c);
   }
 }

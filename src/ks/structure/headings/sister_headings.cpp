@@ -69,8 +69,8 @@ class Sisters {
     const bool headsNext = below != nullptr && !m_doc.index.IsAboveDiagram(slot) &&
                            IsNextLabel(own, CountingLabelOf(*below).count + '.');
     return isNext && !headsNext && LineCount(line) <= kMostLines && !line.m_hasLead &&
-           line.m_type != zqTextTocItem && HasLongWord(View(line.m_unicode.Get())) &&
-           !StandsInBrackets(View(line.m_unicode.Get())) && !HasFiveDots(line.m_text) &&
+           HasLongWord(View(line.m_unicode.Get())) && !StandsInBrackets(View(line.m_unicode.Get())) &&
+           !HasFiveDots(line.m_text) &&
            (standsOut || (label.FormOf() != zqSeriesLabel::kOfParts && !IsStatement(line)));
   }
 
@@ -84,9 +84,7 @@ std::wstring WordWithNumber(std::wstring_view text) {
   constexpr std::wstring_view kBlanks = L" \u00A0";
   const size_t digit = std::min(text.find_first_of(L"0123456789"), text.size());
   const size_t end = text.find_first_of(kBlanks, digit), rest = text.find_first_not_of(kBlanks, end);
-  if (rest == text.npos || (IsLetter(text[0]) && IsSmallLetter(text[rest])) ||
-      std::ranges::count_if(text.substr(0, digit), IsWideBlank) > 1)
-    return {};
+  if (rest == text.npos || (IsLetter(text[0]) && IsSmallLetter(text[rest]))) return {};
   std::wstring label(text.substr(0, end));
   std::ranges::transform(label, label.begin(), SmallLetterOf);
   return label;

@@ -168,7 +168,6 @@ bool IsEntry(const std::vector<Piece>& pieces, size_t at) {
   const zqPGData &line = *pieces[at].record, &above = *pieces[at - 1].record;
   return line.m_lineCount == 1 && above.m_lineCount == 1 && above.m_page == line.m_page &&
          above.m_area == line.m_area && above.m_font.fontIndex == line.m_font.fontIndex &&
-         std::abs(above.m_font.vSize - line.m_font.vSize) < kSameTextSize &&
          !(EndsWithStop(View(above.m_unicode.Get())) && BeginsLikeSentence(line) &&
            !EndsWithStop(View(line.m_unicode.Get())));
 }

@@ -44,8 +44,7 @@ bool MayShareHeading(const zqFontData& a, const zqFontData& b) {
 /// "Appendix C. Charts" and "Appendix D. Forms", or "TITLE III" and "Art. 9".
 bool AreCounted(const zqPGData& a, const zqPGData& b) {
   const zqSeriesLabel label = SeriesLabelOf(a), next = SeriesLabelOf(b);
-  return !label.count.empty() && !next.count.empty() &&
-         (label.stem == next.stem || (next.FormOf() == zqSeriesLabel::kWithWord && !next.inPhrase));
+  return !label.count.empty() && !next.count.empty();
 }
 
 /// "Ferries" below "4 Rules for Boats and", a full line, begins where that text does behind its number.
