@@ -82,7 +82,11 @@ bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts) {
   const auto isSame = [](const auto& a, const auto& b) { return a.first == b.first; };  // parts of a line
   written.erase(std::unique(written.begin(), written.end(), isSame), written.end());
   size_t turns = 1;
-  for (size_t i = 1; i < written.size(); ++i) turns += written[i].second != written[i - 1].second;
+  for (size_t i = 1; i < written.size(); ++i) {
+    const size_t text = written[i].second, last = written[i - 1].second;
+    if (i > 1 && text != last && text == written[i - 2].second) return false;  // a single line ends a row
+    turns += text != last;
+  }
   return turns <= texts.size() + 1;
 }
 
