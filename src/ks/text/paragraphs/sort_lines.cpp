@@ -232,6 +232,17 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
+/// The title that a text begins with may fill its first line and end in the next.
+bool IsRestOfTitle(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
+  const auto runs = zqCollect<zqTextRun>(previous, zqTypeTextRun),
+             own = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  const auto isTitle = [&own](const zqTextRun* run) {
+    return run->m_fontIndex == own.front()->m_fontIndex && run->m_vSize == own.front()->m_vSize;
+  };
+  return !own.empty() && std::ranges::all_of(runs, isTitle) && !isTitle(own.back()) &&
+         StandsBelow(previous, line) && !EndsEarly(previous, line, textEnd);
+}
+
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line, or a code
 /// the last one. Whole lines of it may be stressed.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
@@ -630,7 +641,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
               (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)) ||
                IsRow(*previous, *line, next, textEnd)));
     };
-    if (previous == nullptr || isAnother() || (isApart() && !SentenceGoesOn(*previous, *line)))
+    if (previous == nullptr || isAnother() ||
+        (isApart() && !SentenceGoesOn(*previous, *line) && !IsRestOfTitle(*previous, *line, textEnd)))
       lists.emplace_back();
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);
