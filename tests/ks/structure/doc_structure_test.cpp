@@ -363,6 +363,45 @@ TEST_F(DocStructure, NamesOfColumnsAboveAmountsAreNoHeading) {
   EXPECT_EQ(Analyse(), "P:text P:Boats P:First P:text Part[H1:Boats P:First]");
 }
 
+TEST_F(DocStructure, LettersCountPartsWhereRomanNumbersDo) {
+  for (const char* line : {"I. Boats", "A. Oars", "B. Sails", "II. Piers", "III. Fees"}) {
+    Add(line, {});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "12211");
+}
+
+TEST_F(DocStructure, WhoSignsATextIsNoHeading) {
+  for (const int32_t lines : {1, 4}) {
+    Add("text");
+    Add("Anna Lee", {lines == 1 ? "Serif-Bold" : "Sans-Bold"});
+    const zqParagraph& line = Last();
+    Add("Harbour Master", {.lines = lines});
+    TurnTo(page + 1);
+    Analyse();
+    EXPECT_EQ(line.Type() > zqTextHeading, lines > 1);
+  }
+}
+
+TEST_F(DocStructure, ATitleMayBeLongAmongManyAndInCapitals) {
+  const std::string name =
+      "Boats that come to this harbour at night and have to be mended before they can leave it";
+  std::string capitals = name;
+  std::ranges::transform(capitals, capitals.begin(), [](char c) { return std::toupper(c); });
+  for (const char* title :
+       {"Boats", "Nets", "Ropes", "Lamps", "Fees", "Dogs", "Ice", "Piers", "Masts", "Sails"}) {
+    Add(title, {"Serif-Bold"});
+    Add("text").m_unicode = L"Nobody knew.";
+  }
+  for (const std::string& text : {name, capitals, std::string("text")}) {
+    Add(text, {text == capitals ? "Serif" : "Serif-Bold", 10, zqTextBody, 600, text == "text" ? 5 : 2});
+    Add("text").m_unicode = L"Nobody knew.";
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), std::string(12, '1'));
+}
+
 TEST_F(DocStructure, LinesOfNumbersBelowEachOtherAreAllNoHeadings) {
   constexpr Style kBold{"Serif-Bold"};
   Add("Readings", kBold);

@@ -223,7 +223,20 @@ class Judge {
     return m_doc.looks.IsLoneTitle(m_record) && !IsLink(m_record) &&
            (!AtMost(-kHardlyLarger) || (IsBoldFont(m_record.m_font) && IsLargeThere())) &&
            !(AtMost(1) && m_doc.index.IsAboveDiagram(m_slot) && !IsInCapitals(m_record)) &&
-           ((CountWords(m_record.m_text) > 1 && m_lines == 1) || !m_doc.fonts.IsBodyFont(m_record.m_font));
+           ((CountWords(m_record.m_text) > 1 && (m_lines == 1 || IsOverTextInCapitals())) ||
+            !m_doc.fonts.IsBodyFont(m_record.m_font));
+  }
+  bool IsOverTextInCapitals() const {
+    return IsInCapitals(m_record) && m_after != nullptr && LineCount(*m_after) > 1;
+  }
+  /// Only one short line follows on its page or in its column: so a name stands above the office, and "All
+  /// welcome!" above whom to ask.
+  bool ClosesText() const {
+    const uint32_t next = m_doc.index.NextSlot(m_slot);
+    const zqPGData* const then = m_doc.index.NextPGData(next);
+    return m_after != nullptr && m_after->m_page == m_record.m_page && LineCount(*m_after) == 1 &&
+           m_after->m_type != zqTextListItem && !IsStatement(*m_after) && !HeadsDiagram() &&
+           (then == nullptr || then->m_page != m_record.m_page || m_doc.index.EndsColumn(next));
   }
   /// It is far larger than the text, whatever its look does elsewhere. Then it may be long, as the names of
   /// laws are, and in bold or display type even a sentence. "12 km" may name a race, and "J543" what is sold,
@@ -247,12 +260,11 @@ class Judge {
   /// It is heavier than the text that it heads, as others that look like it may do. Then it says so in few
   /// words, unless they count or stand in capitals.
   bool IsHeavier() const {
-    constexpr int32_t kMostInCapitals = 25;
-    const bool isInCapitals = IsInCapitals(m_record);
     const bool counts = !CountingLabelOf(m_record).count.empty() && !IsSentence(m_record.m_text) &&
                         (!AtMost(0) || HasLongWord(View(m_record.m_unicode.Get())));
-    return IsHeavy() && (!AtMost(-kHardlyLarger) || IsLargeThere() || isInCapitals) && !HeadsNothing() &&
-           (MayBeTitle(m_record, isInCapitals ? kMostInCapitals : kMostWordsOfPart) || counts ||
+    return IsHeavy() && (!AtMost(-kHardlyLarger) || IsLargeThere() || IsInCapitals(m_record)) &&
+           !HeadsNothing() &&
+           (MayBeTitle(m_record, kMostWordsOfPart) || counts ||
             IsParenthesizedID(GetFirstWord(m_record.m_text))) &&
            m_doc.looks.MayHeadText(m_record) && !(AtMost(0) && FallInSideColumns());
   }
@@ -308,6 +320,7 @@ bool Judge::LooksLikeHeading() const {
   if (NamesHeading()) return true;
   if (IsLast()) return false;
   if (Counts() && !SeriesLabelOf(m_record).inPhrase && !IsStatement(m_record)) return true;
+  if (AtMost(1) && MayBeName(m_record) && IsLoneTitle() && ClosesText()) return false;
   constexpr int32_t kSome = 3;
   if ((m_doc.looks.AreTitles(m_record) || IsLoneTitle()) &&
       (m_doc.looks.MayHeadText(m_record, kSome) || !MayBeName(m_record) || !IsByline()))

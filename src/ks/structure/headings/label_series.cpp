@@ -183,8 +183,12 @@ bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   if (uses->second.titles < least) return false;
   // Alone, "19.00" is a time.
   if (form == zqSeriesLabel::kOfParts) return label.count == "0" || label.count == "1" || GoesOn(paragraph);
-  // Roman numbers seldom count items: these are the points of an agenda or the parts of a paper.
-  const bool mayBeTitle = IsInFarEastText(paragraph) || IsRomanIdNumber(GetFirstWord(paragraph.m_text));
+  // Roman numbers seldom count items: these are the points of an agenda or the parts of a paper. No more do
+  // letters between them.
+  const auto counts = m_counts.find(SeriesOf(label, paragraph));
+  const bool mayBeTitle =
+      IsInFarEastText(paragraph) || IsRomanIdNumber(GetFirstWord(paragraph.m_text)) ||
+      (label.IsLetter() && counts->second.contains("II.") && counts->second.contains("III."));
   const bool isTitle = mayBeTitle && IsTitle(paragraph, label);
   return (label.alone ? form == zqSeriesLabel::kWithWord : isTitle) && GoesOn(paragraph);
 }

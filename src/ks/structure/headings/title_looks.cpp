@@ -107,7 +107,9 @@ bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
 }
 
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords) {
-  return LineCount(paragraph) <= kMostTitleLines && ReadsAsTitle(paragraph, mostWords);
+  constexpr int32_t kMostInCapitals = 25;
+  return LineCount(paragraph) <= kMostTitleLines &&
+         ReadsAsTitle(paragraph, IsSetInCapitals(paragraph) ? kMostInCapitals : mostWords);
 }
 
 zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
@@ -266,7 +268,7 @@ zqTitleLooks::Uses zqTitleLooks::UsesOf(const Look& look, bool centred) const {
 }
 
 bool zqTitleLooks::AreTitles(const zqPGData& line) const {
-  constexpr int32_t kMany = 10, kMostWords = 25;
+  constexpr int32_t kMany = 10, kMostWords = 25, kUsualWords = 14;
   const auto areTitles = [](const Uses& uses) {
     return uses.titles > 1 && uses.titles >= 3 * uses.others && 3 * uses.titles >= uses.stacked;
   };
@@ -279,7 +281,8 @@ bool zqTitleLooks::AreTitles(const zqPGData& line) const {
       IsExclamation(line) ? lines <= kMostTitleLines : lines == 1 && IsBoldFont(line.m_font);
   return (areTitles(alike) || areTitles(UsesOf(WithoutCapitals(look), false)) ||
           (IsCentred(line) && areTitles(UsesOf(look, true)))) &&
-         (MayBeTitle(line) || (mayBeStatement && ReadsAsTitleOrStatement(line)));
+         (MayBeTitle(line, alike.titles >= kMany ? kMostWords : kUsualWords) ||
+          (mayBeStatement && ReadsAsTitleOrStatement(line)));
 }
 
 bool zqTitleLooks::MayHeadText(const zqPGData& line, int32_t least) const {
