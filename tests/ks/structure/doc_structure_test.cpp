@@ -1405,6 +1405,16 @@ INSTANTIATE_TEST_SUITE_P(
                     ForeignSeries{L"\u0645\u0627\u062F\u0629 \u0669",
                                   L"\u0645\u0627\u062F\u0629 \u0661\u0660"}));
 
+TEST_F(DocStructure, ArticlesWithArabicDigitsAreNotAllTheSame) {
+  for (wchar_t digit = L'\u0661'; digit < L'\u0666'; ++digit) {
+    Add("sheet two", {"Serif-Bold"}).m_unicode =
+        (L"\u0645\u0627\u062F\u0629 " + std::wstring(1, digit)).c_str();
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11111");
+}
+
 TEST_F(DocStructure, ArticlesMayComeBeforeTheFirstChapter) {
   constexpr Style kBold{"Serif-Bold", 12};
   int32_t article = 0;

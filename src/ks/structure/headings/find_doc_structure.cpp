@@ -1,15 +1,11 @@
 #include "ks/structure/headings/find_doc_structure.h"
 
-#include <algorithm>
-#include <map>
 #include <set>
-#include <vector>
 
 #include "foundation/histogram.h"
 #include "ks/common/contacts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
-#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/doc_survey.h"
 #include "ks/structure/headings/find_headings.h"
@@ -33,45 +29,25 @@ OneDSet CheckColumnHist(const zqHistogram& extents) {
   return sides;
 }
 
-using Texts = std::vector<const zqPGData*>;
-
-/// Where on a page begins what stands in small letters far below its text, as the foot of a letter does. Bank
-/// and register may take more lines than a short letter, which is set in several types, and say nothing of
-/// these.
-Texts::const_iterator FindFoot(const Texts& page) {
-  constexpr float kSmall = 0.85f;        // of the text above
-  constexpr ptrdiff_t kFewestAbove = 3;  // paragraphs; fewer may be a title
-  constexpr int64_t kFarBelow = 4;       // heights of a line
-  const zqPGData& last = *page.back();
-  const auto isLarger = [&](const zqPGData* text) { return last.m_font.vSize < kSmall * text->m_font.vSize; };
-  const auto foot = std::find_if(page.rbegin(), page.rend(), isLarger).base();
-  const auto tells = [](const zqPGData* text) { return TellsContact(View(text->m_unicode.Get())); };
-  const auto isSentence = [](const zqPGData* text) { return IsWholeSentence(View(text->m_unicode.Get())); };
-  if (std::count_if(page.begin(), foot, isLarger) < kFewestAbove || std::none_of(foot, page.end(), tells) ||
-      std::any_of(foot, page.end(), isSentence))
-    return page.end();
-
-  int32_t linesAbove = 0, lines = 0, bottom = INT32_MIN, top = INT32_MAX;
-  for (auto text = page.begin(); text != page.end(); ++text) {
-    const zqRect& place = (*text)->AsRead();
-    if (text < foot) {
-      linesAbove += (*text)->m_lineCount;
-      bottom = std::max(bottom, place.bottom);
-    } else {
-      lines += (*text)->m_lineCount;
-      top = std::min(top, place.top);
+/// What stands in small letters far below the text of its page, as the foot of a letter does. Bank and
+/// register may take more lines than a short letter, which is set in several types, and say nothing of these.
+std::set<const zqPGData*> FindFeet(const zqParagraphIndex& index) {
+  constexpr float kSmall = 0.85f;       // of the text above
+  constexpr int32_t kFarBelow = 4;      // heights of a line
+  constexpr uint32_t kFewestAbove = 3;  // paragraphs; fewer may be a title
+  std::set<const zqPGData*> feet;
+  for (const zqParagraphIndex::Page& page : index.Pages()) {
+    std::set<const zqPGData*> foot;
+    bool tells = false;
+    for (uint32_t slot = page.last; slot > page.first + kFewestAbove; slot = index.PrevSlot(slot)) {
+      const zqPGData &text = *index.CurrPGData(slot), &above = *index.PrevPGData(slot);
+      foot.insert(&text);
+      tells |= TellsContact(View(text.m_unicode.Get()));
+      if (text.m_font.vSize >= kSmall * above.m_font.vSize) continue;
+      if (tells && text.AsRead().top - above.AsRead().bottom > kFarBelow * LineHeight(text)) feet.merge(foot);
+      break;
     }
   }
-  const int64_t line = last.AsRead().Height() / std::max(last.m_lineCount, 1);
-  return 2 * lines > linesAbove && top > bottom + kFarBelow * line ? foot : page.end();
-}
-
-std::set<const zqPGData*> FindFeet(const zqParagraphIndex& index) {
-  std::map<int32_t, Texts> pages;
-  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot)
-    if (const zqPGData* const text = index.CurrPGData(slot)) pages[text->m_page].push_back(text);
-  std::set<const zqPGData*> feet;
-  for (const auto& [number, page] : pages) feet.insert(FindFoot(page), page.end());
   return feet;
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <deque>
 #include <map>
 #include <set>
 #include <string>
@@ -48,10 +47,10 @@ class Recurrence {
       } else {
         places.push_back({c->Rect(), c->Font().vSize, 1});
       }
-      ++m_heads[TitleOf(*c)];
+      ++m_heads[WordsOf(*c)];
       const zqDocStructure* const before = PrevEntry(c);
-      if (before != nullptr && !BeginsPage(index, *c) && TitleOf(*before) == TitleOf(*c))
-        ++m_repeats[TitleOf(*c)];
+      if (before != nullptr && !BeginsPage(index, *c) && WordsOf(*before) == WordsOf(*c))
+        ++m_repeats[WordsOf(*c)];
     }
     for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
       Ends& ends = m_ends[EndOf(*c)];
@@ -66,9 +65,9 @@ class Recurrence {
   }
   /// Whether a candidate is the title of another with a number behind it, as contents have them.
   bool IsEntryOfOther(const zqDocStructure& c) const {
-    std::string title = TitleOf(c);
-    title.resize(title.find_last_not_of("0123456789") + 1);
-    return title.size() < TitleOf(c).size() && m_heads.contains(title);
+    std::wstring title = WordsOf(c);
+    title.resize(title.find_last_not_of(L"0123456789") + 1);
+    return title.size() < WordsOf(c).size() && m_heads.contains(title);
   }
 
   struct Titles {
@@ -101,9 +100,9 @@ class Recurrence {
   /// With no other heading between most of them: no section of its own has the name of its neighbour.
   bool IsRepeated(const zqDocStructure& c) const {
     constexpr int32_t kSome = 2;
-    const auto repeats = m_repeats.find(TitleOf(c));
+    const auto repeats = m_repeats.find(WordsOf(c));
     return repeats != m_repeats.end() && repeats->second >= kSome &&
-           2 * repeats->second >= m_heads.find(TitleOf(c))->second;
+           2 * repeats->second >= m_heads.find(WordsOf(c))->second;
   }
 
   /// Slides go on with their title. That of a sheet may have smaller lines above it, such as "Name:".
@@ -125,15 +124,8 @@ class Recurrence {
     return {zqTitleLooks::LookOf(*c.m_pgData), *Trimmed(c.m_pgData->m_unicode.Get()).LastChar()};
   }
 
-  /// Without blanks.
-  static std::string TitleOf(const zqDocStructure& c) {
-    std::string title(View(ToUTF8(c.m_pgData->m_unicode.Get())));
-    std::erase(title, ' ');
-    return title;
-  }
-
-  std::map<std::string, int32_t, std::less<>> m_heads;
-  std::map<std::string, int32_t, std::less<>> m_repeats;  ///< right after itself
+  std::map<std::wstring, int32_t> m_heads;
+  std::map<std::wstring, int32_t> m_repeats;              ///< right after itself
   std::map<End, Ends> m_ends;                             ///< of titles that look alike and end alike
   std::map<std::string, std::vector<Place>, std::less<>> m_placesByTitle;
 };
@@ -236,7 +228,8 @@ class Filter {
       const bool counts = label.FormOf() == zqSeriesLabel::kWithWord;
       const bool mayBePoint = counts || (label.count.empty() && !m_doc.looks.AreTitles(*c->m_pgData));
       if (lines.empty() || !mayBePoint || label.stem != word ||
-          !StandsRightBelow(*lines.back(), *c, counts) || !AreAlike(*lines.back(), *c)) {
+          !StandsRightBelow(*lines.back(), *c, counts) ||
+          !zqTitleLooks::AreAlike(*lines.back()->m_pgData, *c->m_pgData)) {
         add();
         lines.clear();
       }
@@ -251,26 +244,22 @@ class Filter {
     std::map<std::wstring, const zqDocStructure*> last;  // of those that say the same
     for (const zqDocStructure* c = First(m_candidates); c != nullptr; c = NextEntry(c)) last[WordsOf(*c)] = c;
     std::vector<const zqDocStructure*> rows;
-    size_t withText = 0, others = 0;
+    size_t withText = 0;
     const auto add = [&] {
-      if (withText >= kFewest && withText > others)
+      if (withText >= kFewest)
         for (const zqDocStructure* row : rows) m_entries.insert(row->m_slot);
       rows.clear();
-      withText = others = 0;
+      withText = 0;
     };
     for (const zqDocStructure* c = First(m_candidates); c != nullptr; c = NextEntry(c)) {
       const zqDocStructure* const title = last[WordsOf(*c)];
       const zqDocStructure* const below = NextEntry(title);
       if (title != c) rows.push_back(c);
       const bool headsText = below == nullptr || m_doc.index.NextPGData(title->m_slot) != below->m_pgData;
-      ++(title != c && headsText ? withText : others);
+      withText += title != c && headsText;
       const zqDocStructure* const next = NextEntry(c);
       if (next == nullptr || m_doc.index.NextPGData(c->m_slot) != next->m_pgData) add();
     }
-  }
-  static bool AreAlike(const zqDocStructure& a, const zqDocStructure& b) {
-    constexpr float kSameSize = 0.2f;  // points
-    return a.Font().fontIndex == b.Font().fontIndex && std::abs(a.Font().vSize - b.Font().vSize) < kSameSize;
   }
   /// As the next text, but not as the next line of one heading, which does not count.
   bool StandsRightBelow(const zqDocStructure& above, const zqDocStructure& c, bool counts) const {
@@ -373,21 +362,14 @@ class Filter {
             (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger)));
   }
 
-  /// It is set to be seen, and begins where the text below it does, or has one middle with it.
-  bool StandsOverItsText(const zqDocStructure& c) const {
-    const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
-    if (after == nullptr || after->m_page != c.m_page || !StandsOutFrom(*c.m_pgData, *after)) return false;
-    const zqRect title = c.Rect(), text = after->AsRead();
-    const int32_t reach = 2 * LineHeight(*c.m_pgData), further = text.left - title.left;
-    return text.top >= title.bottom &&
-           (std::abs(further) < reach || std::abs(further + text.right - title.right) < reach);
-  }
-
   /// Small, and begins where few others do, or far left of them. Few pages may have columns, though, and what
   /// heads the text of one is no stray line.
   bool HasStrayIndent(const zqDocStructure& c) const {
     const size_t bin = m_edges.BinOf(c.Rect().left);
-    if (m_quarter <= 3 || bin >= m_edges.counts.size() || StandsOverItsText(c)) return false;
+    const zqPGData* const below = m_doc.index.NextPGData(c.m_slot);
+    const bool headsText =
+        below != nullptr && below->m_page == c.m_page && StandsOutFrom(*c.m_pgData, *below);
+    if (m_quarter <= 3 || bin >= m_edges.counts.size() || headsText) return false;
     return (3 * m_edges.counts[bin] < m_quarter && AtMost(c, 1.0f)) ||
            (m_edges.firstAverage > 0 && m_edges.firstAverage - c.Rect().left > m_edges.width / 2 &&
             AtMost(c, -0.001f));
@@ -428,28 +410,23 @@ class Filter {
     return true;
   }
 
-  /// It stands at one place of every third page. So may the numbered articles of a law, and whoever speaks in
-  /// a play, but they stand elsewhere, too.
+  /// It stands at one place of every third page, or in small letters of some. So may the numbered articles of
+  /// a law, and whoever speaks in a play, but they stand elsewhere, too. Slides go on with their title.
   bool IsRunningTitle(const zqDocStructure& c) const {
     const auto [here, all] = m_recurrence.CountTitles(c);
     const int32_t others = here - 1;
     if (m_doc.series.CountTitle(*c.m_pgData) || 3 * here < all || NamesDocument(c)) return false;
-    return ((others > 0 && 3 * others > m_numPages - (AtMost(c, 1.0f) ? 2 : 0)) || IsRunningHead(c)) &&
+    const bool isSmall = AtMost(c, 1);
+    return ((others > 0 && 3 * others > m_numPages - (isSmall ? 2 : 0)) || (isSmall && others > 1)) &&
            StandsAtEdge(c);
   }
 
-  /// The largest text of the first page does, above all others, though each page may begin with it. Other
-  /// titles below may look like it.
+  /// The first heading does in letters larger than the text, unless a larger one stands below, though each
+  /// page may begin with it.
   bool NamesDocument(const zqDocStructure& c) const {
-    for (uint32_t slot = 1; slot < m_doc.index.NumSlots(); ++slot) {
-      const zqPGData* const other = m_doc.index.CurrPGData(slot);
-      if (other == nullptr || other == c.m_pgData) continue;
-      if (other->m_page != c.m_page) return other->m_page > c.m_page;
-      const bool isAlike = zqTitleLooks::AreAlike(*other, *c.m_pgData) && MayBeTitle(*other);
-      if ((other->m_font.vSize >= c.Font().vSize && !isAlike) || other->AsRead().top < c.Rect().top)
-        return false;
-    }
-    return true;
+    const zqDocStructure* const next = NextEntry(&c);
+    return PrevEntry(&c) == nullptr && !AtMost(c, 0) &&
+           (next == nullptr || next->m_page != c.m_page || next->Font().vSize <= c.Font().vSize);
   }
 
   /// Above all other text of its page, that in tables too. What stands below recurs as "Ingredients" does.
@@ -463,14 +440,6 @@ class Filter {
     const auto [first, last] = m_tables.equal_range(c.m_page);
     return std::none_of(first, last,
                         [&](const auto& table) { return isAbove(c.m_pgData->AsRead(table.second)); });
-  }
-
-  /// Some pages begin with it. So do slides that go on with their title, in larger type.
-  bool IsRunningHead(const zqDocStructure& c) const {
-    constexpr int32_t kSome = 3;
-    constexpr float kClearlyLarger = 1;  // point
-    return m_recurrence.CountTitles(c).here >= kSome &&
-           c.Font().vSize <= m_doc.fonts.UsualSize() + kClearlyLarger;
   }
 
   static bool IsCaption(const zqDocStructure& c) {

@@ -79,23 +79,18 @@ std::vector<uint32_t> FindLeftOutTitles(const zqParagraphIndex& index, const zqR
 std::vector<uint32_t> FindTitlesByPlace(const zqParagraphIndex& index, const zqRect& sheet) {
   constexpr size_t kSome = 3;
   const std::map<int32_t, bool> pages = FindPages(index);
-  std::map<int32_t, uint32_t> firsts;  // by pages
-  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
-    const zqPGData* const line = index.CurrPGData(slot);
-    if (line == nullptr || line->m_lineCount == 0) continue;
-    const auto [first, isFirst] = firsts.emplace(line->m_page, slot);
-    if (!isFirst && line->AsRead().top < index.CurrPGData(first->second)->AsRead().top) first->second = slot;
+  std::vector<uint32_t> firsts, titles;
+  for (const zqParagraphIndex::Page& page : index.Pages()) {
+    const zqPGData* const line = index.CurrPGData(page.first);
+    if (line != nullptr && pages.at(line->m_page) && line->m_lineCount != 0 && MayBeTitle(*line) &&
+        line->m_type != zqTextListItem && HasLetter(View(line->m_unicode.Get())) &&
+        IsSetForSlide(*line, sheet))
+      firsts.push_back(page.first);
   }
-  std::erase_if(firsts, [&](const auto& first) {
-    const zqPGData& line = *index.CurrPGData(first.second);
-    return !pages.at(first.first) || line.m_type == zqTextListItem || !MayBeTitle(line) ||
-           !HasLetter(View(line.m_unicode.Get())) || !IsSetForSlide(line, sheet);
-  });
-  std::vector<uint32_t> titles;
-  for (const auto& [page, slot] : firsts) {
-    std::vector<uint32_t> alike;
-    for (const auto& [other, otherSlot] : firsts)
-      if (IsSetAs(*index.CurrPGData(otherSlot), *index.CurrPGData(slot))) alike.push_back(otherSlot);
+  for (const uint32_t slot : firsts) {
+    std::vector<uint32_t> alike = firsts;
+    std::erase_if(
+        alike, [&](uint32_t other) { return !IsSetAs(*index.CurrPGData(other), *index.CurrPGData(slot)); });
     if (alike.size() > titles.size()) titles = std::move(alike);
   }
   if (titles.size() < kSome || 2 * titles.size() <= pages.size()) titles.clear();

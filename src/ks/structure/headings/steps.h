@@ -7,9 +7,12 @@
 
 // The steps from the lines that look like headings to the headings, a file each.
 
-/// What a heading says: its letters and digits. A font may not tell the dots of "Article 7 ...".
+/// What a heading says, with digits of any script, but without blanks. A font may not tell the dots of
+/// "Article 7 ...".
 inline std::wstring WordsOf(const zqDocStructure& heading) {
-  return zqSignsOf(View(heading.m_pgData->m_unicode.Get()));
+  std::wstring words = zqInSmallLetters(View(heading.m_pgData->m_unicode.Get()));
+  std::erase_if(words, [](wchar_t c) { return IsWideBlank(c) || IsOneOf(c, L".\u2026\uFFFD"); });
+  return words;
 }
 
 /// Looks at the candidates as a whole and deletes those that do not fit the document's pattern of headings:

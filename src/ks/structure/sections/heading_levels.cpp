@@ -310,18 +310,22 @@ class Ranking {
   }
 
   /// "1.", "2." below "§ 6", and again below "§ 8": what counts on within one of several headings that count,
-  /// and anew in the next, is a part of them. The chapters of a book count on over their sections.
-  bool CountsAnewBelow(size_t a, size_t b) const {
-    const std::vector<size_t>& above = m_kinds[a].headings;
+  /// and anew in the next, is a part of them, and so is all that counts between "(2)" and "(3)". The chapters
+  /// of a book count on over their sections.
+  bool CountsWithin(size_t a, size_t b) const {
+    const std::vector<size_t>&above = m_kinds[a].headings, &parts = m_kinds[b].headings;
     const auto step = [this](size_t one, size_t next) {
       return m_headings[next].count - m_headings[one].count;
     };
     const auto isBack = [&](size_t one, size_t next) { return step(one, next) <= 0; };
+    const auto next = std::ranges::upper_bound(above, parts.front());
+    if (parts.size() > 1 && next != above.begin() && next != above.end() && *next > parts.back())
+      return !m_headings[parts.front()].series.empty() && step(*std::prev(next), *next) == 1;
     if (m_headings[above.front()].series.empty() || std::ranges::adjacent_find(above, isBack) != above.end())
       return false;
     bool isAnew = false;
     size_t last = kNone;
-    for (const size_t part : m_kinds[b].headings) {
+    for (const size_t part : parts) {
       if (m_headings[part].series.empty()) continue;
       if (m_headings[part].parts > 1) return false;  // "2.1" tells whose part it is
       if (last != kNone) {
@@ -332,15 +336,6 @@ class Ranking {
       last = part;
     }
     return isAnew;
-  }
-
-  /// What counts between "(2)" and "(3)" belongs to the first of these.
-  bool CountsBetween(size_t a, size_t b) const {
-    const std::vector<size_t>&above = m_kinds[a].headings, &parts = m_kinds[b].headings;
-    const auto next = std::ranges::upper_bound(above, parts.front());
-    return parts.size() > 1 && !m_headings[parts.front()].series.empty() && next != above.begin() &&
-           next != above.end() && *next > parts.back() && !m_headings[*next].series.empty() &&
-           m_headings[*next].count == m_headings[*std::prev(next)].count + 1;
   }
 
   bool IsAbove(size_t a, size_t b) const {
@@ -356,8 +351,7 @@ class Ranking {
     const RankedHeading &first = m_headings[kind.headings.front()],
                         &second = m_headings[other.headings.front()];
     if (first.series == kRoman && second.series == kLetter) return true;
-    if (const bool isBelow = CountsAnewBelow(a, b); isBelow || CountsAnewBelow(b, a)) return isBelow;
-    if (const bool isBetween = CountsBetween(a, b); isBetween || CountsBetween(b, a)) return isBetween;
+    if (const bool isBelow = CountsWithin(a, b); isBelow || CountsWithin(b, a)) return isBelow;
     // The first articles of a law may stand before its first chapter.
     const size_t above = CountAbove(kind, b);
     const bool isFirst = kind.headings.front() < other.headings.front();
