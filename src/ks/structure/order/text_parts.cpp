@@ -82,8 +82,14 @@ std::vector<HeadedBand> BandsOf(const Objects& fromTop, const zqOrderFrame& fram
   Lines row;
   const auto goesOn = [&](const HeadedBand& band) {
     const int32_t columns = band.columns.Count();
-    return columns > 1 ? band.With(row, frame).Count() >= columns
-                       : HeadedBand().With(row, frame).Count() == 1;
+    if (columns < 2) return HeadedBand().With(row, frame).Count() == 1;
+    const int32_t united = band.With(row, frame).Count();
+    if (united != columns) return united > columns;
+    // What was written behind all columns, but not in the last one, stands below them.
+    const Lines lines = band.All();
+    const zqTextLine *last = *std::ranges::max_element(lines, {}, &zqTextLine::m_serial), *next = row.front();
+    return row.size() > 1 || next->m_serial < last->m_serial ||
+           segm::Overlap(frame.AsRead(next->m_visRect).XProj(), frame.AsRead(last->m_visRect).XProj());
   };
   const auto addRow = [&] {
     if (row.empty()) return;
