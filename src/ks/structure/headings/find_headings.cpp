@@ -19,18 +19,15 @@ using Heading = zqDocStructure;
 
 /// Whatever they say: the titles of slides are known by their place, all together.
 std::set<const zqPGData*> AddSlideTitles(const zqDocSurvey& doc, zqHeadingCandidates& candidates) {
-  std::vector<zqHeadingInPlace> headings;
-  for (const Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c)) {
-    const Heading* const before = PrevEntry(c);
-    headings.push_back({c->m_pgData, before != nullptr && doc.index.NextSlot(before->m_slot) == c->m_slot});
-  }
+  std::vector<const zqPGData*> headings;
+  for (const Heading* c = FirstEntry<Heading>(candidates.list); c != nullptr; c = NextEntry(c))
+    headings.push_back(c->m_pgData);
   const zqRect sheet = *doc.document.GetRect(zqPathOwn);
   std::set<const zqPGData*> titles = FindSlideTitles(doc.index, sheet, headings);
   const auto add = [&](const std::vector<uint32_t>& slots) {
     for (const uint32_t slot : slots) {
       const zqPGData* const title = doc.index.CurrPGData(slot);
-      if (std::ranges::find(headings, title, &zqHeadingInPlace::record) == headings.end())
-        AddCandidate(doc, slot, candidates);
+      if (std::ranges::find(headings, title) == headings.end()) AddCandidate(doc, slot, candidates);
       titles.insert(title);
     }
   };

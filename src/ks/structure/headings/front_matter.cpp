@@ -10,7 +10,6 @@
 #include "foundation/word_count.h"
 #include "ks/common/contacts.h"
 #include "ks/common/dates.h"
-#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/structure/headings/document_title.h"
 #include "ks/structure/outline_entries.h"

@@ -4,16 +4,11 @@
 
 #include "ks/structure/headings/paragraph_index.h"
 
-/// A heading in the order of reading.
-struct zqHeadingInPlace {
-  const zqPGData* record;
-  bool followsHeading;  ///< directly
-};
-
-/// Which headings are titles of slides; none where the document is read on paper. A slide has one title, and
-/// all are level: one was shrunk to fit, another set larger as it stands alone.
+/// Which of the headings, in the order of reading, are titles of slides; none where the document is read on
+/// paper. A slide has one title, and all are level: one was shrunk to fit, another set larger as it stands
+/// alone.
 std::set<const zqPGData*> FindSlideTitles(const zqParagraphIndex& index, const zqRect& sheet,
-                                          const std::vector<zqHeadingInPlace>& headings);
+                                          const std::vector<const zqPGData*>& headings);
 
 /// Slots of what is set like those titles, on slides without one: whatever it says, it is their title.
 std::vector<uint32_t> FindLeftOutTitles(const zqParagraphIndex& index, const zqRect& sheet,

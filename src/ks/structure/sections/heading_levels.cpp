@@ -414,7 +414,7 @@ bool NamesDocument(const std::vector<RankedHeading>& headings, const Ranking& ra
 void SetHeadingLevels(const zqParagraphIndex& index, const zqPGData* title, zqCSO& document) {
   static const zqPGData kUnknown;
   std::vector<RankedHeading> headings;
-  std::vector<zqHeadingInPlace> places;
+  std::vector<const zqPGData*> records;
   bool followsHeading = false, beginsWithText = false;
   const zqPGData* above = nullptr;  // the last text
   for (zqCSO* object : zqCollect(document, zqTypeParagraph | zqAnyDiagram)) {
@@ -436,7 +436,7 @@ void SetHeadingLevels(const zqParagraphIndex& index, const zqPGData* title, zqCS
     headings.push_back({paragraph, record != nullptr ? record : &kUnknown, follows});
     if (record != nullptr && before != nullptr && before->m_page == record->m_page)
       headings.back().gap = record->AsRead().top - before->AsRead().bottom;
-    if (record != nullptr) places.push_back({record, follows});
+    if (record != nullptr) records.push_back(record);
   }
   if (headings.empty()) return;
   ReadNumbers(headings);
@@ -451,7 +451,7 @@ void SetHeadingLevels(const zqParagraphIndex& index, const zqPGData* title, zqCS
 
   FindPartsWithoutNumber(headings);
   const Ranking ranking(headings);
-  const std::set<const zqPGData*> slideTitles = FindSlideTitles(index, *document.GetRect(zqPathOwn), places);
+  const std::set<const zqPGData*> slideTitles = FindSlideTitles(index, *document.GetRect(zqPathOwn), records);
   const bool isNamed = !beginsWithText && NamesDocument(headings, ranking);
   std::vector<int32_t> open;  // the ranks of the heading and of those that it stands below, highest first
   for (const RankedHeading& heading : headings) {

@@ -1,8 +1,6 @@
 #include "ks/structure/sections/sections.h"
 
 #include <algorithm>
-#include <map>
-#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
