@@ -268,6 +268,15 @@ bool IsTitleOfItem(zqTextLine& item, zqTextLine& line) {
          (std::all_of(title, runs.end(), isBold) && !std::ranges::all_of(own, isBold));
 }
 
+/// "X. Announcements" may be set like the sentence that begins below it, when much of its line is free.
+bool IsNumberedTitle(zqTextLine& item, zqTextLine& line, int32_t textEnd) {
+  const zqTmpStr<wchar_t> title = WideTextOf(item), text = Trimmed(WideTextOf(line));
+  return 4 * (int64_t{textEnd} - item.End()) > int64_t{textEnd} - item.Start() && StandsBelow(item, line) &&
+         !ReadCountedLabel(View(Trimmed(NarrowTextOf(item)))).label.empty() && HasLongWord(View(title)) &&
+         !HoldsTwoSentences(View(title)) && !EndsSentence(item) && text.length() > 0 &&
+         CaseOf(text[0]) == zqLetterCase::kCapital;
+}
+
 /// An address that is too long for the rest of a line has the next one for itself, and often a colour. After
 /// the end of a sentence only an entry of a list goes on with it.
 bool IsAddressInText(zqTextLine& previous, zqTextLine& line, bool inItem, int32_t textEnd) {
@@ -586,7 +595,9 @@ bool zqSortLines::IsAccepted(zqTextLine& previous, zqTextLine& line, bool isRest
 bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* next, zqTextLine* item,
                            int32_t textEnd) const {
   if (ArePiecesOfOneLine(previous, line)) return true;
-  if (item == &previous && IsTitleOfItem(*item, line) && EndsEarly(previous, line, textEnd)) return false;
+  if (item == &previous && (IsTitleOfItem(*item, line) || IsNumberedTitle(*item, line, textEnd)) &&
+      EndsEarly(previous, line, textEnd))
+    return false;
   const bool isRestOfItem = item != nullptr && IsRestOfItem(*item, previous, line, textEnd);
   // Its title may be bold, and fill the first line.
   const bool isRestOfCaption =
