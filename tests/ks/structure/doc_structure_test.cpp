@@ -364,7 +364,7 @@ TEST_F(DocStructure, NamesOfColumnsAboveAmountsAreNoHeading) {
 }
 
 TEST_F(DocStructure, LettersCountPartsWhereRomanNumbersDo) {
-  for (const char* line : {"I. Boats", "A. Oars", "B. Sails", "II. Piers", "III. Fees"}) {
+  for (const char* line : {"I. Boats", "A.OLD oars", "B. Sails", "II. Piers", "III. Fees"}) {
     Add(line, {});
     Add("text");
   }
@@ -1293,6 +1293,7 @@ INSTANTIATE_TEST_SUITE_P(
                     NumberedLines{{"PART VII", "PART VIII", "Annex A"}, "11"},
                     NumberedLines{{"1. Old boats", "2. New boats", "3. Fares"}, "111"},
                     NumberedLines{{"A. Old boats", "B. New boats"}, "11"},
+                    NumberedLines{{"I. A. Boats", "B. Nets", "II. Piers", "III. Fees"}, "1211"},
                     NumberedLines{{"a) Old boats", "b) New boats"}, ""},
                     NumberedLines{{"J. Miller", "K. Jones"}, ""},
                     NumberedLines{{"1. Old boats are sold.", "2. New boats are built."}, ""},
@@ -1503,7 +1504,8 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(DocStructure, FarEastQuestionsThatCountNeedNoSpaceAroundThem) {
   root->SetGlyphTypes(zqGlyphsFarEast);
-  for (const wchar_t* line : {L"\uFF31\uFF11 \u65C5\u884C\uFF1F", L"Q2 \u8CBB\u7528\uFF1F"}) {
+  const wchar_t* const remark = L"Q3 \u65C5 \u884C \u8CBB \u7528 \uFF1F\uFF08\u8CBB\u7528\u3002\uFF09";
+  for (const wchar_t* line : {L"\uFF31\uFF11 \u65C5\u884C\uFF1F", L"Q2 \u8CBB\u7528\uFF1F", remark}) {
     Add("text");
     zqPGData& question = Add("question", {});
     question.m_unicode = line;
@@ -1511,7 +1513,7 @@ TEST_F(DocStructure, FarEastQuestionsThatCountNeedNoSpaceAroundThem) {
     Add("text");
   }
   Analyse();
-  EXPECT_EQ(HeadingLevelsFound(), "11");
+  EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
 TEST_F(DocStructure, AFarEastSentenceInLargeTypeHeadsNothing) {

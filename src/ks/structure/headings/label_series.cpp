@@ -109,9 +109,12 @@ zqSeriesLabel SeriesLabelOf(const zqPGData& paragraph) {
   const std::string_view word = GetFirstWord(paragraph.m_text);
   if (!IsInFarEastText(paragraph) && IsSubSecNum(word)) return SplitNumber(word);
   const zqSeriesLabel label = WordWithCount(View(paragraph.m_unicode.Get()), IsInFarEastText(paragraph));
-  // "A Tables" has one without a full stop.
-  const std::string letter = std::string(word) + (word.ends_with('.') ? "" : ".");
-  if (IsInFarEastText(paragraph) || !IsLetteredNumber(letter) || (!label.count.empty() && letter != word))
+  // "A Tables" has one without a full stop, and "A.CS Fund" without a blank.
+  const bool isJoined = word.size() > 3 && word[1] == '.' && IsLettersOnly(word.substr(2));
+  std::string letter(isJoined ? word.substr(0, 2) : word);
+  if (!letter.ends_with('.')) letter += '.';
+  if (IsInFarEastText(paragraph) || !IsLetteredNumber(letter) ||
+      (!label.count.empty() && !word.starts_with(letter)))
     return label;
   return {{}, letter.substr(0, letter.size() - 1), false};
 }

@@ -17,11 +17,8 @@ class Sisters {
  public:
   Sisters(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) : m_doc(doc) {
     for (auto* c = FirstEntry<zqDocStructure>(candidates.list); c != nullptr; c = NextEntry(c)) {
-      const zqPGData& heading = *c->m_pgData;
       m_slots.insert(c->m_slot);
-      if (const zqSeriesLabel label = CountingLabelOf(heading);
-          !label.count.empty() && c->m_confidence != zqHeadingByPlace)
-        m_counts[SeriesOf(label, heading)].insert(label.count + '.');
+      if (c->m_confidence != zqHeadingByPlace) NoteLabels(*c->m_pgData);
     }
   }
 
@@ -30,8 +27,7 @@ class Sisters {
     const zqPGData& line = *m_doc.index.CurrPGData(slot);
     if (m_slots.contains(slot) || !CountsOn(slot)) return false;
     m_slots.insert(slot);
-    if (const zqSeriesLabel label = CountingLabelOf(line); !label.count.empty())
-      m_counts[SeriesOf(label, line)].insert(label.count + '.');
+    NoteLabels(line);
     return true;
   }
 
@@ -40,6 +36,15 @@ class Sisters {
   using Series = std::pair<std::wstring, zqFontKey>;
   static Series SeriesOf(const zqSeriesLabel& label, const zqPGData& line) {
     return {label.stem, label.FormOf() != zqSeriesLabel::kOfParts ? FontKey(line.m_font) : 0};
+  }
+
+  /// "I. A. Call to Order" counts in two series.
+  void NoteLabels(const zqPGData& heading) {
+    const zqSeriesLabel label = CountingLabelOf(heading);
+    if (!label.count.empty()) m_counts[SeriesOf(label, heading)].insert(label.count + '.');
+    if (const std::string_view inner = GetNthWord(heading.m_text, 2);
+        label.IsLetter() && IsLetteredNumber(inner))
+      m_counts[SeriesOf({}, heading)].insert(std::string(inner));
   }
 
   /// "4. Fees", the last line above "4.1 Members" with that number, and no plainer than it.

@@ -52,6 +52,12 @@ bool IsSpacedOut(std::wstring_view text) {
          std::ranges::count_if(text, IsLetter) >= kFewestLetters;
 }
 
+/// "*Dates of the Elections", in bold type. A note with a star leads on with a colon.
+bool IsStarredTitle(const zqPGData& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
+  return IsBoldFont(line.m_font) && text[0] == L'*' && !IsOneOf(*text.LastChar(), L".:");
+}
+
 bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
 
 }  // namespace
@@ -66,7 +72,10 @@ bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
 bool IsStatement(const zqPGData& paragraph) {
   if (IsSentence(paragraph.m_text)) return true;
   const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
-  return IsWholeSentence(View(text)) && !IsOneOf(*text.LastChar(), L"?\uFF1F");
+  const size_t question = View(text).find_last_of(L"?\uFF1F") + 1;  // 0 without any; a remark may follow
+  const bool asks =
+      question == View(text).size() || (question > 0 && StandsInBrackets(View(text).substr(question)));
+  return IsWholeSentence(View(text)) && !asks;
 }
 
 bool IsLink(const zqPGData& text) {
@@ -97,9 +106,10 @@ bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords) {
       CaptionOf(View(text)) != zqCaptionOf::kNothing)
     return false;
   return (HasLongWord(View(text)) || IsSpacedOut(View(text))) && !IsOneOf(text[0], L"%(/<>{}") &&
-         !IsWideDash(text[0]) && !IsBullet(paragraph.m_text) && !HasEquation(text) &&
-         !HasUnknownSigns(View(text)) && View(text).find(L'=') == std::wstring_view::npos &&
-         !TellsContact(View(text)) && !AsksForAnswer(View(text)) && CountWords(paragraph.m_text) <= mostWords;
+         !IsWideDash(text[0]) && (!IsBullet(paragraph.m_text) || IsStarredTitle(paragraph)) &&
+         !HasEquation(text) && !HasUnknownSigns(View(text)) &&
+         View(text).find(L'=') == std::wstring_view::npos && !TellsContact(View(text)) &&
+         !AsksForAnswer(View(text)) && CountWords(paragraph.m_text) <= mostWords;
 }
 
 bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
