@@ -384,6 +384,14 @@ TEST_F(DocStructure, WhoSignsATextIsNoHeading) {
   }
 }
 
+TEST_F(DocStructure, SmallBoldWordsAboveATitleHeadNothing) {
+  Add("text");
+  Add("Which boats", {"Serif-Bold", 9});
+  Add("The Harbour", kMedium);
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:text P:Which Part[H1:The P:text]");
+}
+
 TEST_F(DocStructure, ATitleMayBeLongAmongManyAndInCapitals) {
   const std::string name =
       "Boats that come to this harbour at night and have to be mended before they can leave it";

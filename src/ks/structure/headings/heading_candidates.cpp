@@ -258,15 +258,17 @@ class Judge {
                          : ReadsAsTitle(m_record, AtMost(2) ? kMostWordsOfPart : kMostWords);
   }
   /// It is heavier than the text that it heads, as others that look like it may do. Then it says so in few
-  /// words, unless they count or stand in capitals.
+  /// words, unless they count or stand in capitals. In smaller type than the text, one has to be seen to do
+  /// so.
   bool IsHeavier() const {
+    const bool isSmall = AtMost(-kHardlyLarger), isInCapitals = IsInCapitals(m_record);
     const bool counts = !CountingLabelOf(m_record).count.empty() && !IsSentence(m_record.m_text) &&
                         (!AtMost(0) || HasLongWord(View(m_record.m_unicode.Get())));
-    return IsHeavy() && (!AtMost(-kHardlyLarger) || IsLargeThere() || IsInCapitals(m_record)) &&
-           !HeadsNothing() &&
+    return IsHeavy() && (!isSmall || IsLargeThere() || isInCapitals) && !HeadsNothing() &&
            (MayBeTitle(m_record, kMostWordsOfPart) || counts ||
             IsParenthesizedID(GetFirstWord(m_record.m_text))) &&
-           m_doc.looks.MayHeadText(m_record) && !(AtMost(0) && FallInSideColumns());
+           m_doc.looks.MayHeadText(m_record, isSmall && !isInCapitals ? 1 : 0) &&
+           !(AtMost(0) && FallInSideColumns());
   }
   /// In small type: it has one line, or is larger than the text below, as in a box.
   bool IsLargeThere() const {
