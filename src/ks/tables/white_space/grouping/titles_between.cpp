@@ -128,16 +128,21 @@ bool IsBelowBlank(const zqLineMatrix& matrix, int32_t row) {
   return GapAbove(matrix, row) > GapAbove(matrix, row + 1);
 }
 
-/// Whether a text stands by itself, below a blank or above all, and looks like neither the lines next to it,
-/// as those of a paragraph do, nor any text in the rows with cells. Nor does it go on below, as a
-/// sentence may where no cells follow.
+/// Bold letters part a title from the rows above it as a blank does.
+bool IsSetOff(const zqLineMatrix& matrix, int32_t row) {
+  return IsBold(matrix[row].lines[0]) || IsBelowBlank(matrix, row);
+}
+
+/// Whether a text stands by itself, set off or above all, and looks like neither the lines next to it, as
+/// those of a paragraph do, nor any text in the rows with cells. Nor does it go on below, as a sentence may
+/// where no cells follow.
 bool MayHeadSection(const zqLineMatrix& matrix, int32_t row) {
   const std::vector<zqWSTText>& title = matrix[row].lines;
   return title.size() == 1 && !LookAlike(title[0], FirstOf(matrix[row + 1])) &&
          (HasCells(matrix[row + 1]) ||
           !GoesOnWithSmallLetter(*title[0].line, *FirstOf(matrix[row + 1]).line)) &&
          (row == 0 || (!LookAlike(title[0], FirstOf(matrix[row - 1])) &&
-                       (!HasCells(matrix[row - 1]) || IsBelowBlank(matrix, row)))) &&
+                       (!HasCells(matrix[row - 1]) || IsSetOff(matrix, row)))) &&
          std::ranges::none_of(matrix, [&](const zqWSTLine& other) {
            return HasCells(other) && std::ranges::any_of(other.lines, [&](const zqWSTText& cell) {
                     return LookAlike(title[0], cell);
@@ -145,13 +150,16 @@ bool MayHeadSection(const zqLineMatrix& matrix, int32_t row) {
          });
 }
 
+bool AreNames(const zqWSTLine& row) { return HasCells(row) && std::ranges::all_of(row.lines, IsBold); }
+
 /// Those over a name and what belongs to it, as "Tea" over "Green 3.50" or "Languages" over "Swedish fluent".
-/// Several values belong to columns, which may have their names above all titles.
+/// Below the names of columns they would be rows.
 std::vector<zqWSTText> TitlesOverValues(const zqLineMatrix& matrix) {
   std::vector<zqWSTText> titles;
   for (int32_t row = 0; row + 1 < RowCount(matrix); ++row) {
     const zqWSTLine &title = matrix[row], &below = matrix[row + 1];
-    if (below.lines.size() == 2 && HasCells(below) && MayHeadSection(matrix, row) &&
+    const std::span<const zqWSTLine> above(matrix.data(), row);
+    if (std::ranges::none_of(above, AreNames) && HasCells(below) && MayHeadSection(matrix, row) &&
         Apart(FirstOf(below).rect.left, title.bounds.left) <= title.height)
       titles.push_back(title.lines[0]);
   }
@@ -160,9 +168,21 @@ std::vector<zqWSTText> TitlesOverValues(const zqLineMatrix& matrix) {
 
 /// Where several titles on the page are over values, none that looks like them is a row of these.
 bool HeadsSection(const zqLineMatrix& matrix, int32_t row, std::span<const zqWSTText> overValues) {
-  return MayHeadSection(matrix, row) && IsBelowBlank(matrix, row) &&
+  return MayHeadSection(matrix, row) && IsSetOff(matrix, row) &&
          std::ranges::count_if(
              overValues, [&](const zqWSTText& other) { return LookAlike(matrix[row].lines[0], other); }) > 1;
+}
+
+/// Bold titles with a number each, between rows that have none.
+std::vector<int32_t> NumberedTitles(const zqLineMatrix& matrix) {
+  std::vector<int32_t> titles;
+  for (int32_t row = 0; row + 1 < RowCount(matrix); ++row) {
+    const std::vector<const zqWSTText*> texts = InReadingOrder(matrix[row]);
+    if (texts.size() < 2 || KindOf(texts[0]->text, true) == zqTextKind::kWords) continue;
+    if (texts.size() > 2 || !IsBold(*texts[1]) || !HasCells(matrix[row + 1])) return {};
+    titles.push_back(row);
+  }
+  return titles.size() > 1 ? titles : std::vector<int32_t>();
 }
 
 /// Above a title there is a blank line, or above another one that looks like it.
@@ -182,6 +202,8 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
     if ((none && IsTitleOfNextTable(matrix, row)) || HeadsSection(matrix, row, overValues))
       titles.push_back(row);
+  for (int32_t row : NumberedTitles(matrix))
+    if (row > 0 && row < count) titles.push_back(row);
   std::ranges::sort(titles);
   titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
   return titles;
