@@ -1351,6 +1351,23 @@ TEST_F(DocStructure, ANumberAloneBelongsToTheTitleBelowIt) {
   EXPECT_EQ(Analyse(), "Part[H1:Water P:text]");
 }
 
+TEST_F(DocStructure, APartHasItsFirstSectionBelow) {
+  for (const char* title : {"Part II", "1 Water"}) Add(title, kLarge);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Part] Part[H1:1 P:text]");
+}
+
+TEST_F(DocStructure, APlainTitleCountsWhereThoseAroundItAreBold) {
+  for (const char* title : {"Nets", "Oars", "1.1 Water", "1.2 Roads", "1.3 Boats", "Sails", "Piers", "Ropes",
+                            "Fares", "Fish", "Tides", "Winds", "Rain", "Fog", "Ice", "Snow", "Storms"}) {
+    const std::string_view text = title;
+    Add(title, {text == "1.2 Roads" ? kBody.font : "Serif-Bold"});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound().size(), 17U);
+}
+
 TEST_F(DocStructure, BoldRemarksBetweenNumberedHeadingsAreText) {
   for (const char* line : {"1 Water", "2 Roads", "(Amended in 2006).", "(Amended in 2008).", "Thanks",
                            "3 Boats", "Mind that all boats of the harbour must pay for their own repairs!"}) {

@@ -199,7 +199,8 @@ class Filter {
   bool IsNone(const zqDocStructure& c) const {
     const bool looksRight = m_doc.looks.AreTitles(*c.m_pgData) || m_doc.looks.IsLoneTitle(*c.m_pgData);
     return m_entries.contains(c.m_slot) ||
-           (!looksRight && (IsPlainText(c) || IsDay(View(c.m_pgData->m_unicode.Get())))) ||
+           (!looksRight &&
+            ((IsPlainText(c) && !IsCountedBetween(c)) || IsDay(View(c.m_pgData->m_unicode.Get())))) ||
            m_recurrence.IsLabel(c) || IsAside(c) || IsPartOfText(c) || IsRemark(c) || IsCaption(c);
   }
   bool StandsAsText(const zqDocStructure& c) const {
@@ -280,6 +281,14 @@ class Filter {
     return 5 * int64_t{m_candidates.numberedCount} < m_candidates.list.GetCount() && AtMost(c, 0) &&
            !IsBoldFont(c.Font()) && !IsBlackFont(c.Font()) && !IsDemiFont(c.Font()) &&
            !IsInCapitals(*c.m_pgData) && !m_doc.series.CountTitle(*c.m_pgData);
+  }
+
+  /// "1.2 Scope" between "1.1 Terms" and "1.3 Fees", which are set to be seen.
+  bool IsCountedBetween(const zqDocStructure& c) const {
+    const zqDocStructure *const above = PrevEntry(&c), *const below = NextEntry(&c);
+    return above != nullptr && below != nullptr && !c.Id().empty() && !IsPlainText(*above) &&
+           !IsPlainText(*below) && CompareNumberedIds(above->Id(), c.Id()) &&
+           CompareNumberedIds(c.Id(), below->Id());
   }
 
   /// Not with "b)", nor with a name such as "iOS", "onLoad" or "readerV3", but with the "ifL" of a formula.
@@ -395,7 +404,8 @@ class Filter {
         next->m_page != c.m_page || next->Font().vSize < c.Font().vSize ||
         (next->Font().vSize < c.Font().vSize + kHardlyLarger &&
          IsNameBelowNumber(*c.m_pgData, *next->m_pgData)) ||
-        m_doc.series.GoesOn(*next->m_pgData) || CheckSecNum(GetNthWord(next->m_title, 2)))  // "Session 2.1"
+        !next->Id().empty() || m_doc.series.GoesOn(*next->m_pgData) ||
+        CheckSecNum(GetNthWord(next->m_title, 2)))  // "Session 2.1"
       return false;
     const zqRect number = c.Rect(), name = next->Rect();
     const int32_t below = name.top - number.bottom;
