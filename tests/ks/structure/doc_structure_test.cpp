@@ -392,6 +392,28 @@ TEST_F(DocStructure, SmallBoldWordsAboveATitleHeadNothing) {
   EXPECT_EQ(Analyse(), "P:text P:Which Part[H1:The P:text]");
 }
 
+TEST_F(DocStructure, ALawHasItsTitleInTheMiddleAndWhoEnactedItIsNone) {
+  const auto addInMiddle = [this](const char* text, int32_t lines) {
+    Add(text, {.left = 2500, .lines = lines}).m_placement.m_horzAlign = zqAlignCenter;
+  };
+  addInMiddle("LAW OF THE HARBOUR NUMBER SIX ON LAMPS", 4);
+  addInMiddle("BY THE GRACE OF THE SEA", 1);
+  addInMiddle("THE HARBOUR MASTER,", 1);
+  for (const char* title : {"1. WORDS USED HERE", "2. LAMPS ON PIERS", "3. LAMPS ON BOATS"}) {
+    Add("text");
+    addInMiddle(title, 1);
+  }
+  Add("text");
+  addInMiddle("ANNA LEE", 1);
+  Add("sgd.", {});
+  Add("text");
+  addInMiddle("BEN HALL", 1);
+  top += 300;
+  Add("Printed", {});
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 TEST_F(DocStructure, ATitleMayBeLongAmongManyAndInCapitals) {
   const std::string name =
       "Boats that come to this harbour at night and have to be mended before they can leave it";

@@ -3,10 +3,21 @@
 #include <string>
 #include <utility>
 
+#include "foundation/letter_case.h"
 #include "ks/structure/outline_entries.h"
 #include "model/paragraph.h"
 
 namespace {
+
+/// Whether below a name comes "sgd.", or who enacts the text, as in "THE PRESIDENT,", in the look of the
+/// name.
+bool IsOverSigner(const zqPGData& name, const zqPGData& next) {
+  if (next.m_page != name.m_page || !MayBeName(name)) return false;
+  const zqTmpStr<wchar_t> text = Trimmed(next.m_unicode.Get());
+  return *text.LastChar() == L','
+             ? zqTitleLooks::LookOf(next) == zqTitleLooks::LookOf(name)
+             : *text.LastChar() == L'.' && IsSmallLetter(text[0]) && CountWords(next.m_text) == 1;
+}
 
 /// Goes through the headings from the last to the first.
 class ClosingLines {
@@ -18,7 +29,12 @@ class ClosingLines {
 
   bool Holds(const zqDocStructure& c) {
     const bool comesAgain = !m_words.insert(WordsOf(c)).second;
-    if (m_slideTitles.contains(c.m_pgData) || !ClosesText(c, comesAgain)) return false;
+    if (m_slideTitles.contains(c.m_pgData)) return false;
+    const zqPGData* const next = m_doc.index.NextPGData(c.m_slot);
+    const auto* const below = NextEntry(&c);
+    if (next != nullptr && (below == nullptr || below->m_pgData != next) && IsOverSigner(*c.m_pgData, *next))
+      return true;
+    if (!ClosesText(c, comesAgain)) return false;
     m_last = c.m_pgData;
     return true;
   }
@@ -46,6 +62,10 @@ class ClosingLines {
       return !mayBeTitle && diagram.IsOfType(zqTypeFigure) && isFurther(own.AsRead(diagram.m_visRect));
     }
     if (next == nullptr) return false;
+    // As who signs the text above.
+    if (next->m_page == own.m_page && MayBeName(own) && isFurther(next->AsRead()) &&
+        !segm::Overlap(next->AsRead().XProj(), own.AsRead().XProj()))
+      return true;
     if (next == m_last && zqTitleLooks::AreAlike(own, *next)) return true;
     const bool endsPage = next->m_page != own.m_page;
     if (mayBeTitle && !(endsPage && comesAgain)) return false;

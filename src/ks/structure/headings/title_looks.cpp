@@ -118,8 +118,9 @@ bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
 
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords) {
   constexpr int32_t kMostInCapitals = 25;
-  return LineCount(paragraph) <= kMostTitleLines &&
-         ReadsAsTitle(paragraph, IsSetInCapitals(paragraph) ? kMostInCapitals : mostWords);
+  const bool areCapitals = IsSetInCapitals(paragraph);  // in the middle, each line may say something else
+  return (LineCount(paragraph) <= kMostTitleLines || (areCapitals && IsCentred(paragraph))) &&
+         ReadsAsTitle(paragraph, areCapitals ? kMostInCapitals : mostWords);
 }
 
 zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
