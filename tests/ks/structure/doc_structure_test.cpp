@@ -384,6 +384,14 @@ TEST_F(DocStructure, WhoSignsATextIsNoHeading) {
   }
 }
 
+TEST_F(DocStructure, AParagraphWithoutWordsMayFollowAName) {
+  Add("text");
+  Add("New Boats", kLarge);
+  Add(" ", kLarge);
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:text Part[H1:New P: P:text]");
+}
+
 TEST_F(DocStructure, SmallBoldWordsAboveATitleHeadNothing) {
   Add("text");
   Add("Which boats", {"Serif-Bold", 9});

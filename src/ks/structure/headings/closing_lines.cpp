@@ -12,8 +12,8 @@ namespace {
 /// Whether below a name comes "sgd.", or who enacts the text, as in "THE PRESIDENT,", in the look of the
 /// name.
 bool IsOverSigner(const zqPGData& name, const zqPGData& next) {
-  if (next.m_page != name.m_page || !MayBeName(name)) return false;
   const zqTmpStr<wchar_t> text = Trimmed(next.m_unicode.Get());
+  if (next.m_page != name.m_page || !MayBeName(name) || text.length() == 0) return false;
   return *text.LastChar() == L','
              ? zqTitleLooks::LookOf(next) == zqTitleLooks::LookOf(name)
              : *text.LastChar() == L'.' && IsSmallLetter(text[0]) && CountWords(next.m_text) == 1;

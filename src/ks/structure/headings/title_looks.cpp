@@ -41,7 +41,8 @@ bool HasUnknownSigns(std::wstring_view text) {
 
 /// "Come and see our new boats!" is a sentence, and often a title among others.
 bool IsExclamation(const zqPGData& line) {
-  return IsOneOf(*Trimmed(line.m_unicode.Get()).LastChar(), L"!\uFF01");
+  const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
+  return text.length() > 0 && IsOneOf(*text.LastChar(), L"!\uFF01");
 }
 
 /// "R E P O R T". Fewer letters may be answers to choose from.
