@@ -44,6 +44,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   GoOnWithTableBefore(page);
   TakeHeadsIn(page);
   SeparateBlocksSideBySide(page, true);
+  SeparateTitlesAmongHeads(page);
   NoteTableAtEnd(page);
   return page.Finish();
 }

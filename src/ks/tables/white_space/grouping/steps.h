@@ -29,6 +29,8 @@ void SeparateTablesBelowOthers(zqWSTPage& page);
 /// price list or a curriculum vitae. The table ends there, unless what follows are groups of rows under one
 /// head. In a list of prices the titles may be merely bold.
 void SeparateTitlesBetweenTables(zqWSTPage& page);
+/// Takes the title out of a table that has it among its heads, in larger letters than all other text.
+void SeparateTitlesAmongHeads(zqWSTPage& page);
 /// Makes a table of terms with what they mean: commands, abbreviations or parts at the left, and behind a
 /// gap, all from one place on, the text of each, which may take several lines. One row holds a term with its
 /// whole text.

@@ -111,38 +111,33 @@ bool IsTitleOfNextTable(const zqLineMatrix& matrix, int32_t row) {
          !AreLinesOfText(its);
 }
 
-/// One text in larger letters than the rows above and below it. Its number may stand apart.
+bool IsNumbered(const zqWSTLine& row) { return KindOf(FirstOf(row).text, true) != zqTextKind::kWords; }
+
+/// One text in larger letters than the rows above and below it. Its number may stand apart; then bold ones
+/// will do, unless these rows have numbers, too.
 bool MayBeTitle(const zqLineMatrix& matrix, int32_t row) {
   const zqWSTLine &above = matrix[row - 1], &below = matrix[row + 1];
   const std::vector<const zqWSTText*> texts = InReadingOrder(matrix[row]);
   const zqTmpStr<wchar_t> words = WideTextOf(*texts.back()->line), next = WideTextOf(*FirstOf(below).line);
-  const bool numbered = texts.size() == 2 && KindOf(texts[0]->text, true) != zqTextKind::kWords;
+  const bool numbered = texts.size() == 2 && IsNumbered(matrix[row]);
   return (numbered || texts.size() == 1) && HasLongWord(View(words)) &&
          !GoesOnWithSmallLetter(View(words), View(next)) &&
          std::ranges::all_of(texts, [&](const zqWSTText* text) {
-           return IsLargerThan(*text, above) && IsLargerThan(*text, below);
+           return (IsLargerThan(*text, above) && IsLargerThan(*text, below)) ||
+                  (numbered && IsBold(*text) && HasCells(below) && !IsNumbered(above) && !IsNumbered(below));
          });
 }
 
-bool IsBelowBlank(const zqLineMatrix& matrix, int32_t row) {
-  return GapAbove(matrix, row) > GapAbove(matrix, row + 1);
-}
-
-/// Bold letters part a title from the rows above it as a blank does.
-bool IsSetOff(const zqLineMatrix& matrix, int32_t row) {
-  return IsBold(matrix[row].lines[0]) || IsBelowBlank(matrix, row);
-}
-
-/// Whether a text stands by itself, set off or above all, and looks like neither the lines next to it, as
-/// those of a paragraph do, nor any text in the rows with cells. Nor does it go on below, as a sentence may
-/// where no cells follow.
+/// Whether a text stands by itself, bold, below a blank or above all, and looks like neither the lines next
+/// to it, as those of a paragraph do, nor any text in the rows with cells. Nor does it go on below, as a
+/// sentence may where no cells follow.
 bool MayHeadSection(const zqLineMatrix& matrix, int32_t row) {
   const std::vector<zqWSTText>& title = matrix[row].lines;
   return title.size() == 1 && !LookAlike(title[0], FirstOf(matrix[row + 1])) &&
          (HasCells(matrix[row + 1]) ||
           !GoesOnWithSmallLetter(*title[0].line, *FirstOf(matrix[row + 1]).line)) &&
          (row == 0 || (!LookAlike(title[0], FirstOf(matrix[row - 1])) &&
-                       (!HasCells(matrix[row - 1]) || IsSetOff(matrix, row)))) &&
+                       (IsBold(title[0]) || GapAbove(matrix, row) > GapAbove(matrix, row + 1)))) &&
          std::ranges::none_of(matrix, [&](const zqWSTLine& other) {
            return HasCells(other) && std::ranges::any_of(other.lines, [&](const zqWSTText& cell) {
                     return LookAlike(title[0], cell);
@@ -158,9 +153,8 @@ std::vector<zqWSTText> TitlesOverValues(const zqLineMatrix& matrix) {
   std::vector<zqWSTText> titles;
   for (int32_t row = 0; row + 1 < RowCount(matrix); ++row) {
     const zqWSTLine &title = matrix[row], &below = matrix[row + 1];
-    const std::span<const zqWSTLine> above(matrix.data(), row);
-    if (std::ranges::none_of(above, AreNames) && HasCells(below) && MayHeadSection(matrix, row) &&
-        Apart(FirstOf(below).rect.left, title.bounds.left) <= title.height)
+    if (std::none_of(matrix.begin(), matrix.begin() + row, AreNames) && HasCells(below) &&
+        MayHeadSection(matrix, row) && Apart(FirstOf(below).rect.left, title.bounds.left) <= title.height)
       titles.push_back(title.lines[0]);
   }
   return titles;
@@ -168,21 +162,9 @@ std::vector<zqWSTText> TitlesOverValues(const zqLineMatrix& matrix) {
 
 /// Where several titles on the page are over values, none that looks like them is a row of these.
 bool HeadsSection(const zqLineMatrix& matrix, int32_t row, std::span<const zqWSTText> overValues) {
-  return MayHeadSection(matrix, row) && IsSetOff(matrix, row) &&
-         std::ranges::count_if(
-             overValues, [&](const zqWSTText& other) { return LookAlike(matrix[row].lines[0], other); }) > 1;
-}
-
-/// Bold titles with a number each, between rows that have none.
-std::vector<int32_t> NumberedTitles(const zqLineMatrix& matrix) {
-  std::vector<int32_t> titles;
-  for (int32_t row = 0; row + 1 < RowCount(matrix); ++row) {
-    const std::vector<const zqWSTText*> texts = InReadingOrder(matrix[row]);
-    if (texts.size() < 2 || KindOf(texts[0]->text, true) == zqTextKind::kWords) continue;
-    if (texts.size() > 2 || !IsBold(*texts[1]) || !HasCells(matrix[row + 1])) return {};
-    titles.push_back(row);
-  }
-  return titles.size() > 1 ? titles : std::vector<int32_t>();
+  return MayHeadSection(matrix, row) && std::ranges::count_if(overValues, [&](const zqWSTText& other) {
+                                          return LookAlike(matrix[row].lines[0], other);
+                                        }) > 1;
 }
 
 /// Above a title there is a blank line, or above another one that looks like it.
@@ -202,8 +184,6 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
     if ((none && IsTitleOfNextTable(matrix, row)) || HeadsSection(matrix, row, overValues))
       titles.push_back(row);
-  for (int32_t row : NumberedTitles(matrix))
-    if (row > 0 && row < count) titles.push_back(row);
   std::ranges::sort(titles);
   titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
   return titles;
@@ -310,6 +290,26 @@ void SeparateTablesBelowOthers(zqWSTPage& page) {
       first = row;
     }
     if (!cuts.empty()) MakeTablesOfParts(page, CutAt(page, *region, cuts));
+  }
+}
+
+void SeparateTitlesAmongHeads(zqWSTPage& page) {
+  constexpr size_t kFirstRows = 3;
+  for (zqCSO* table : page.objects.Blocks(zqTypeTable)) {
+    std::vector<zqTextLine*> lines = UprightLines(*table);
+    if (lines.size() < kFirstRows) continue;
+    const auto largest = std::ranges::max_element(lines, {}, &zqTextLine::AverageScaleY);
+    const zqWSTText title(**largest);
+    lines.erase(largest);
+    const zqLineMatrix rows = CollectTextLines(lines);
+    const zqSegm width = Inflated(PlaceOf(*table), title.rect.Height()).XProj();
+    if (title.rect.top < rows[std::min(rows.size(), kFirstRows) - 1].bounds.bottom &&
+        HasLongWord(View(WideTextOf(*title.line))) &&
+        std::ranges::all_of(rows, [&](const zqWSTLine& row) { return IsLargerThan(title, row); }) &&
+        std::ranges::all_of(page.rules.Within(RectOver(title.rect.YProj(), width), width, false),
+                            [](const zqBeam* rule) { return IsSeparator(*rule); }))
+      if (zqRegion* region = NewRegion(page, *table, title.rect, true))
+        MoveObjects(page, std::vector<zqCSO*>{title.line}, *region);
   }
 }
 
