@@ -63,8 +63,8 @@ class ClosingLines {
     }
     if (next == nullptr) return false;
     // As who signs the text above.
-    if (next->m_page == own.m_page && MayBeName(own) && isFurther(next->AsRead()) &&
-        !segm::Overlap(next->AsRead().XProj(), own.AsRead().XProj()))
+    if (next->m_page == own.m_page && MayBeName(own) && CountingLabelOf(own).count.empty() &&
+        isFurther(next->AsRead()) && !segm::Overlap(next->AsRead().XProj(), own.AsRead().XProj()))
       return true;
     if (next == m_last && zqTitleLooks::AreAlike(own, *next)) return true;
     const bool endsPage = next->m_page != own.m_page;

@@ -181,7 +181,9 @@ class FrontMatter {
   /// the authors are.
   bool IsTitleOfPart(const zqDocStructure& heading, const zqDocStructure* below) const {
     const float size = heading.Font().vSize;
-    if (NamesPart(m_doc, heading) && (below == nullptr || size >= below->Font().vSize)) return true;
+    if (NamesPart(m_doc, heading) &&
+        (below == nullptr || size >= below->Font().vSize || m_doc.looks.MayHeadText(*heading.m_pgData, 1)))
+      return true;
     return below != nullptr && size > below->Font().vSize && !IsPlain(heading) &&
            m_doc.index.NextPGData(heading.m_slot) == below->m_pgData && !NamesPeople(heading);
   }

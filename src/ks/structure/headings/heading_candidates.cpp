@@ -158,6 +158,9 @@ class Judge {
               !(isTitle && (StandsOutFrom(m_record, *record) || StandsOutFrom(*record, m_record))));
     };
     if (IsNameWithPrice(View(text)) && m_doc.index.IsBelowTable(m_slot)) return !HeadsDiagram();
+    const bool isNumber = colon != std::wstring_view::npos && value != std::wstring_view::npos &&
+                          View(text).find_first_not_of(L"0123456789 ", value) == std::wstring_view::npos;
+    if (isNumber && isOne(&m_record)) return true;
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
            (AtMost(1.0f) ? above || below : above && below);
@@ -199,8 +202,10 @@ class Judge {
     const zqTmpStr<wchar_t> text = Trimmed(m_record.m_unicode.Get());
     const std::wstring words = zqInSmallLetters(View(text));
     const size_t by = words.find(L"by ");
-    if (isSmaller && by != words.npos && (by == 0 || words.substr(0, by).ends_with(L"ed ")) &&
-        !IsSmallLetter(text[by + 3]))
+    const bool isName = by != words.npos && !IsSmallLetter(text[by + 3]);
+    const std::wstring_view before = std::wstring_view(words).substr(0, isName ? by : 0);
+    if (isName && ((isSmaller && (by == 0 || before.ends_with(L"ed "))) ||
+                   (by > 1 && IsPlainDigit(before[by - 2]))))  // "2008 by Harbour Trust"
       return true;
     const bool isOneOfMany =
         m_after != nullptr && zqTitleLooks::LookOf(*m_after) == zqTitleLooks::LookOf(m_record);
