@@ -315,10 +315,9 @@ TEST_F(DocStructure, AnAuthorBelowATitleIsNoHeading) {
 
 TEST_F(DocStructure, WhoWroteItOrHowMuchHeadsNothingBelowATitle) {
   const std::pair<const char*, bool> cases[] = {
-      {"By Anna Lee", false},          {"Presented by Harbour Trust", false},
-      {"Boats by size", true},         {"2008 by Harbour Trust", false},
-      {"Boats in all: 1029", false},   {"Version: 1.0", false},
-      {"2-4 boats, 60-90 min", false}, {"Boats of 2020", true}};
+      {"By Anna Lee", false},           {"Presented by Harbour Trust", false}, {"Boats by size", true},
+      {"2008 by Harbour Trust", false}, {"...than in all other years", false}, {"Boats in all: 1029", false},
+      {"Version: 1.0", false},          {"2-4 boats, 60-90 min", false},       {"Boats of 2020", true}};
   std::vector<const zqParagraph*> lines;
   for (const auto& [line, isHeading] : cases) {
     Add("text");
@@ -392,6 +391,20 @@ TEST_F(DocStructure, AParagraphWithoutWordsMayFollowAName) {
   Add(" ", kLarge);
   Add("text");
   EXPECT_EQ(Analyse(), "P:text Part[H1:New P: P:text]");
+}
+
+TEST_F(DocStructure, BoldWordsSideBySideHeadNothing) {
+  Add("text");
+  top += 300;
+  for (const char* day : {"Boats", "Nets", "Ropes", "Lamps"}) {
+    Add(day, {"Serif-Bold", 12, zqTextBody,
+              600 + 1000 * (day[0] == 'N') + 2000 * (day[0] == 'R') + 3000 * (day[0] == 'L')});
+    top -= 180;
+  }
+  top += 500;
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "");
 }
 
 TEST_F(DocStructure, SmallBoldWordsAboveATitleHeadNothing) {

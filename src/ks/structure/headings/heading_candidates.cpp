@@ -55,9 +55,12 @@ bool IsCommand(const zqPGData& record) {
           std::ranges::any_of(View(text), [](wchar_t c) { return IsOneOf(c, kSigns); }));
 }
 
-/// Several sentences, or what somebody says, however large.
+/// Several sentences, the midst of one ("... than in all other years"), or what somebody says, however large.
 bool IsOfSeveralSentences(const zqPGData& record) {
   const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  const size_t begin = View(text).find_first_not_of(L"\"\u201C\u201E\u00AB ");
+  const std::wstring_view words = View(text).substr(std::min(begin, View(text).size()));
+  if (words.starts_with(L'\u2026') || words.starts_with(L"...")) return true;
   if (IsOneOf(text[0], L"\"\u201C\u201E\u00AB") && IsOneOf(*text.LastChar(), L"\"\u201C\u201D\u00BB") &&
       CountWords(record.m_text) > kMostWordsOfPart)
     return true;

@@ -125,8 +125,8 @@ class Recurrence {
   }
 
   std::map<std::wstring, int32_t> m_heads;
-  std::map<std::wstring, int32_t> m_repeats;              ///< right after itself
-  std::map<End, Ends> m_ends;                             ///< of titles that look alike and end alike
+  std::map<std::wstring, int32_t> m_repeats;  ///< right after itself
+  std::map<End, Ends> m_ends;                 ///< of titles that look alike and end alike
   std::map<std::string, std::vector<Place>, std::less<>> m_placesByTitle;
 };
 
@@ -269,7 +269,8 @@ class Filter {
   }
   static bool IsNextLine(const zqRect& above, const zqDocStructure& c) {
     const int32_t gap = c.Rect().top - above.bottom;
-    return static_cast<float>(gap * zqPointsPerInch) < c.Font().vSize * zqUnitsPerInch;
+    return gap > -LineHeight(*c.m_pgData) / 2 &&
+           static_cast<float>(gap * zqPointsPerInch) < c.Font().vSize * zqUnitsPerInch;
   }
 
   /// Where few headings have numbers, a number does not make one of what looks like body text. On a sheet
