@@ -549,6 +549,18 @@ TEST_F(DocStructure, WhoWroteItAndWhenHeadsNothing) {
             "Sect[H2:Outlook P:text]]");
 }
 
+TEST_F(DocStructure, OfTwoLinesThatCountOneNamesTheDocument) {
+  Add("Lecture 3", {"Serif-Bold", 24});
+  Add("Week 2", {"Sans-Bold", 22});
+  for (const char* title : {"Boats", "Nets"}) {
+    Add(title, kMedium);
+    Add("text").m_unicode = L"All boats are new, and nobody may use them at night.";
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound()[0], '1');
+  EXPECT_GT(HeadingLevelsFound().size(), 2u);
+}
+
 TEST_F(DocStructure, OfACoverOnlyTheTitleIsAHeading) {
   Add("The Harbour", {.size = 24});
   Add("By Anna Lee", {.size = 14});

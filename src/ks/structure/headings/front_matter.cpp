@@ -194,7 +194,7 @@ class FrontMatter {
     const auto isIssue = [](const zqDocStructure& c) { return IsIssue(View(c.m_pgData->m_unicode.Get())); };
     return isIssue(heading) && !m_doc.series.GoesOn(*heading.m_pgData) && !ComesAgain(heading) &&
            std::ranges::any_of(m_headings, [&](const zqDocStructure* other) {
-             return other->Font().vSize > kHardlySmaller * heading.Font().vSize &&
+             return other->Font().vSize > kHardlySmaller * heading.Font().vSize && !isIssue(*other) &&
                     zqTitleLooks::LookOf(*other->m_pgData) != zqTitleLooks::LookOf(*heading.m_pgData);
            });
   }
