@@ -237,15 +237,6 @@ class Judge {
   bool IsOverTextInCapitals() const {
     return IsInCapitals(m_record) && m_after != nullptr && LineCount(*m_after) > 1;
   }
-  /// Only one short line follows on its page or in its column: so a name stands above the office, and "All
-  /// welcome!" above whom to ask.
-  bool ClosesText() const {
-    const uint32_t next = m_doc.index.NextSlot(m_slot);
-    const zqPGData* const then = m_doc.index.NextPGData(next);
-    return m_after != nullptr && m_after->m_page == m_record.m_page && LineCount(*m_after) == 1 &&
-           m_after->m_type != zqTextListItem && !IsStatement(*m_after) && !HeadsDiagram() &&
-           (then == nullptr || then->m_page != m_record.m_page || m_doc.index.EndsColumn(next));
-  }
   /// It is far larger than the text, whatever its look does elsewhere. Then it may be long, as the names of
   /// laws are, and in bold or display type even a sentence. "12 km" may name a race, and "J543" what is sold,
   /// but "a1" a line.
@@ -330,7 +321,6 @@ bool Judge::LooksLikeHeading() const {
   if (NamesHeading()) return true;
   if (IsLast()) return false;
   if (Counts() && !SeriesLabelOf(m_record).inPhrase && !IsStatement(m_record)) return true;
-  if (AtMost(1) && MayBeName(m_record) && IsLoneTitle() && ClosesText()) return false;
   constexpr int32_t kSome = 3;
   if ((m_doc.looks.AreTitles(m_record) || IsLoneTitle()) &&
       (m_doc.looks.MayHeadText(m_record, kSome) || !MayBeName(m_record) || !IsByline()))

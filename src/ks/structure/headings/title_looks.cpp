@@ -280,7 +280,7 @@ zqTitleLooks::Uses zqTitleLooks::UsesOf(const Look& look, bool centred) const {
 }
 
 bool zqTitleLooks::AreTitles(const zqPGData& line) const {
-  constexpr int32_t kMany = 10, kMostWords = 25, kUsualWords = 14;
+  constexpr int32_t kMany = 10, kMostWords = 25;
   const auto areTitles = [](const Uses& uses) {
     return uses.titles > 1 && uses.titles >= 3 * uses.others && 3 * uses.titles >= uses.stacked;
   };
@@ -293,7 +293,7 @@ bool zqTitleLooks::AreTitles(const zqPGData& line) const {
       IsExclamation(line) ? lines <= kMostTitleLines : lines == 1 && IsBoldFont(line.m_font);
   return (areTitles(alike) || areTitles(UsesOf(WithoutCapitals(look), false)) ||
           (IsCentred(line) && areTitles(UsesOf(look, true)))) &&
-         (MayBeTitle(line, alike.titles >= kMany ? kMostWords : kUsualWords) ||
+         (MayBeTitle(line, alike.titles >= kMany ? kMostWords : kWordsOfTitle) ||
           (mayBeStatement && ReadsAsTitleOrStatement(line)));
 }
 

@@ -6,12 +6,14 @@
 
 class zqParagraphIndex;
 
+inline constexpr int32_t kWordsOfTitle = 14;  ///< at most, as a rule
+
 /// By its words: they are few, and no sentence, formula or address.
-bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords = 14);
+bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
 /// The same of what may be a sentence.
-bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords = 14);
+bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
 /// The same, on few lines: a remark at the side of a picture has more. In capitals it may be longer.
-bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = 14);
+bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
 /// A title may be one, but seldom is.
 bool IsStatement(const zqPGData& paragraph);
 /// "Anna Lee": several words, all with a capital.
