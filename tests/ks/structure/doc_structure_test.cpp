@@ -315,9 +315,8 @@ TEST_F(DocStructure, AnAuthorBelowATitleIsNoHeading) {
 
 TEST_F(DocStructure, WhoWroteItOrHowMuchHeadsNothingBelowATitle) {
   const std::pair<const char*, bool> cases[] = {
-      {"By Anna Lee", false},           {"Presented by Harbour Trust", false}, {"Boats by size", true},
-      {"2008 by Harbour Trust", false}, {"...than in all other years", false}, {"Boats in all: 1029", false},
-      {"Version: 1.0", false},          {"2-4 boats, 60-90 min", false},       {"Boats of 2020", true}};
+      {"By Anna Lee", false},  {"Presented by Harbour Trust", false}, {"Boats by size", true},
+      {"Version: 1.0", false}, {"2-4 boats, 60-90 min", false},       {"Boats of 2020", true}};
   std::vector<const zqParagraph*> lines;
   for (const auto& [line, isHeading] : cases) {
     Add("text");
@@ -373,16 +372,24 @@ TEST_F(DocStructure, LettersCountPartsWhereRomanNumbersDo) {
   EXPECT_EQ(HeadingLevelsFound(), "12211");
 }
 
-TEST_F(DocStructure, WhoSignsATextIsNoHeading) {
-  for (const int32_t lines : {1, 4}) {
-    Add("text");
-    Add("Anna Lee", {lines == 1 ? "Serif-Bold" : "Sans-Bold"});
-    const zqParagraph& line = Last();
-    Add("Harbour Master", {.lines = lines});
-    TurnTo(page + 1);
-    Analyse();
-    EXPECT_EQ(line.Type() > zqTextHeading, lines > 1);
+TEST_F(DocStructure, ATitleMayHaveOneLineBelowItAtTheEndOfItsPage) {
+  Add("text");
+  top += 300;
+  Add("Opening Hours", {"Serif-Bold"});
+  Add("Daily from nine to five", {});
+  TurnTo(1);
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
+TEST_F(DocStructure, TitlesMayBeNumberedBehindAColon) {
+  for (const char* title : {"Lesson: 1", "Lesson: 2", "...and what came next"}) {
+    Add(title, {"Serif-Bold", 16});
+    Add("text").m_unicode = L"Nobody knew.";
   }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
 TEST_F(DocStructure, AParagraphWithoutWordsMayFollowAName) {

@@ -32,8 +32,7 @@ class ClosingLines {
     if (m_slideTitles.contains(c.m_pgData)) return false;
     const zqPGData* const next = m_doc.index.NextPGData(c.m_slot);
     const auto* const below = NextEntry(&c);
-    if (next != nullptr && (below == nullptr || below->m_pgData != next) &&
-        (IsOverSigner(*c.m_pgData, *next) || IsOverLastLine(c, *next)))
+    if (next != nullptr && (below == nullptr || below->m_pgData != next) && IsOverSigner(*c.m_pgData, *next))
       return true;
     if (!ClosesText(c, comesAgain)) return false;
     m_last = c.m_pgData;
@@ -41,18 +40,6 @@ class ClosingLines {
   }
 
  private:
-  /// Only one short line follows on its page or in its column: so a name stands above the office, and "All
-  /// welcome!" above whom to ask.
-  bool IsOverLastLine(const zqDocStructure& c, const zqPGData& next) const {
-    const uint32_t last = m_doc.index.NextSlot(c.m_slot);
-    const zqPGData* const then = m_doc.index.NextPGData(last);
-    return m_doc.fonts.AtMostAboveBody(c.Font(), 1) && MayBeName(*c.m_pgData) &&
-           m_doc.looks.IsLoneTitle(*c.m_pgData) && CountingLabelOf(*c.m_pgData).count.empty() &&
-           next.m_page == c.m_page && LineCount(next) == 1 && next.m_type != zqTextListItem &&
-           !IsStatement(next) && !m_doc.index.IsAboveDiagram(c.m_slot) &&
-           (then == nullptr || then->m_page != c.m_page || m_doc.index.EndsColumn(last));
-  }
-
   /// Whether there is text above, and what comes next stands further off: a picture, or a title that is set
   /// to be seen before this line. A page may end in a title whose text the next one has, but not a slide.
   bool ClosesText(const zqDocStructure& c, bool comesAgain) const {

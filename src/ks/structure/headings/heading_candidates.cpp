@@ -55,12 +55,9 @@ bool IsCommand(const zqPGData& record) {
           std::ranges::any_of(View(text), [](wchar_t c) { return IsOneOf(c, kSigns); }));
 }
 
-/// Several sentences, the midst of one ("... than in all other years"), or what somebody says, however large.
+/// Several sentences, or what somebody says, however large.
 bool IsOfSeveralSentences(const zqPGData& record) {
   const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
-  const size_t begin = View(text).find_first_not_of(L"\"\u201C\u201E\u00AB ");
-  const std::wstring_view words = View(text).substr(std::min(begin, View(text).size()));
-  if (words.starts_with(L'\u2026') || words.starts_with(L"...")) return true;
   if (IsOneOf(text[0], L"\"\u201C\u201E\u00AB") && IsOneOf(*text.LastChar(), L"\"\u201C\u201D\u00BB") &&
       CountWords(record.m_text) > kMostWordsOfPart)
     return true;
@@ -161,9 +158,6 @@ class Judge {
               !(isTitle && (StandsOutFrom(m_record, *record) || StandsOutFrom(*record, m_record))));
     };
     if (IsNameWithPrice(View(text)) && m_doc.index.IsBelowTable(m_slot)) return !HeadsDiagram();
-    const bool isNumber = colon != std::wstring_view::npos && value != std::wstring_view::npos &&
-                          View(text).find_first_not_of(L"0123456789 ", value) == std::wstring_view::npos;
-    if (isNumber && isOne(&m_record)) return true;
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
            (AtMost(1.0f) ? above || below : above && below);
@@ -205,10 +199,8 @@ class Judge {
     const zqTmpStr<wchar_t> text = Trimmed(m_record.m_unicode.Get());
     const std::wstring words = zqInSmallLetters(View(text));
     const size_t by = words.find(L"by ");
-    const bool isName = by != words.npos && !IsSmallLetter(text[by + 3]);
-    const std::wstring_view before = std::wstring_view(words).substr(0, isName ? by : 0);
-    if (isName && ((isSmaller && (by == 0 || before.ends_with(L"ed "))) ||
-                   (by > 1 && IsPlainDigit(before[by - 2]))))  // "2008 by Harbour Trust"
+    if (isSmaller && by != words.npos && (by == 0 || words.substr(0, by).ends_with(L"ed ")) &&
+        !IsSmallLetter(text[by + 3]))
       return true;
     const bool isOneOfMany =
         m_after != nullptr && zqTitleLooks::LookOf(*m_after) == zqTitleLooks::LookOf(m_record);

@@ -189,9 +189,9 @@ bool zqLabelSeries::CountSection(const zqPGData& paragraph) const {
   // Roman numbers seldom count items: these are the points of an agenda or the parts of a paper. No more do
   // letters between them.
   const auto counts = m_counts.find(SeriesOf(label, paragraph));
-  const bool mayBeTitle =
-      IsInFarEastText(paragraph) || IsRomanIdNumber(GetFirstWord(paragraph.m_text)) ||
-      (label.IsLetter() && counts->second.contains("II.") && counts->second.contains("III."));
+  const bool mayBeTitle = IsInFarEastText(paragraph) || IsRomanIdNumber(GetFirstWord(paragraph.m_text)) ||
+                          (label.IsLetter() && counts != m_counts.end() && counts->second.contains("II.") &&
+                           counts->second.contains("III."));
   const bool isTitle = mayBeTitle && IsTitle(paragraph, label);
   return (label.alone ? form == zqSeriesLabel::kWithWord : isTitle) && GoesOn(paragraph);
 }

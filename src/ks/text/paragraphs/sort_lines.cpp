@@ -237,7 +237,8 @@ bool IsRestOfTitle(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
   const auto runs = zqCollect<zqTextRun>(previous, zqTypeTextRun),
              own = zqCollect<zqTextRun>(line, zqTypeTextRun);
   const auto isTitle = [&own](const zqTextRun* run) {
-    return run->m_fontIndex == own.front()->m_fontIndex && run->m_vSize == own.front()->m_vSize;
+    return run->Font() != nullptr && IsBoldName(run->Font()) &&
+           run->m_fontIndex == own.front()->m_fontIndex && run->m_vSize == own.front()->m_vSize;
   };
   return !own.empty() && std::ranges::all_of(runs, isTitle) && !isTitle(own.back()) &&
          StandsBelow(previous, line) && !EndsEarly(previous, line, textEnd);
