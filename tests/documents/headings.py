@@ -361,12 +361,13 @@ def bold_lines(parts):
 
 
 def setup_guide():
-    """Below each title stands a line that ends in bold type, and a command."""
+    """Below each title stands a line that ends in bold type, a text that stresses most of its words, and a command."""
     text = "(The master of the harbour sees to it that each of the boats has) ' (a lamp and a net, and that nobody leaves the pier at night.) '"
     parts = ((f"{name}", f"Simple and short {name.lower()}", command) for name, command in
              (("Boats", "# boats start"), ("Nets", "# nets mend all"), ("Lamps", "/usr/bin/lamps on")))
     return ["BT 14 TL 72 720 Td " + " ".join(
         f"/B 14 Tf 0 -14 Td ({name}) ' /F 11 Tf {text} 0 -8 Td T* ({line[:7]}) Tj /B 11 Tf ({line[7:]}) Tj /F 11 Tf 0 -4 Td {text} "
+        f"0 -14 Td (Run by ) ' /B 11 Tf (the Trust of the {name}) Tj /F 11 Tf ( on pier four) Tj /B 11 Tf (under the number 1135) ' /F 11 Tf 0 -14 Td {text} "
         f"/C 11 Tf 0 -8 Td ({command}) ' /F 11 Tf 0 -4 Td {text}" for name, line, command in parts) + " ET"]
 
 

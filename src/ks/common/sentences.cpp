@@ -183,9 +183,7 @@ bool AreOfOneSize(zqTextLine& line, zqTextLine& next, float tolerance) {
 }
 
 bool IsBold(const zqTextLine& line) {
-  const auto* const run = static_cast<const zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun));
-  const char* const font = run != nullptr ? run->Font() : nullptr;
-  return font != nullptr && IsBoldName(font);
+  return IsBoldRun(static_cast<const zqTextRun*>(line.FirstDescendentOfType(zqTypeTextRun)));
 }
 
 /// Whether the next line may be of another sentence by its look: it is bold, such as the head of a theorem, a

@@ -5,6 +5,7 @@
 
 #include "foundation/letter_case.h"
 #include "model/cso.h"
+#include "model/text_run.h"
 
 zqTmpStr<char> NarrowTextOf(const zqCSO& object) {
   zqTmpStr<char> text;
@@ -33,6 +34,10 @@ zqTmpStr<wchar_t> FromUTF8(const zqTmpStr<char>& text) {
 bool IsValue(const zqCSO& text) {
   const zqTmpStr<wchar_t> value = WideTextOf(text);
   return !HasLetter(View(value)) && std::ranges::any_of(View(value), IsPlainDigit);
+}
+
+bool IsBoldRun(const zqTextRun* run) {
+  return run != nullptr && run->Font() != nullptr && IsBoldName(run->Font());
 }
 
 bool IsBoldName(std::string_view fontName) {

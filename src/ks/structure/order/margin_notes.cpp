@@ -250,9 +250,8 @@ class Margin {
     zqFontData body;
     return text.IsOneLine() && m_body != nullptr && m_body->GetDominantFont(&body) &&
            std::ranges::all_of(zqRunsOf(*text.paragraph), [&](const zqTextRun* run) {
-             const char* const font = run->Font();
              return run->m_vSize > body.vSize + kLarger ||
-                    (run->m_fontIndex != body.fontIndex && font != nullptr && IsBoldName(font));
+                    (run->m_fontIndex != body.fontIndex && IsBoldRun(run));
            });
   }
 

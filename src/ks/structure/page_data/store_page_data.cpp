@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -89,25 +90,21 @@ struct Lead {
 };
 Lead LeadOf(zqParagraph& paragraph) {
   std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
-  const auto isBold = [](const zqTextRun* run) {
-    const char* const font = run->Font();
-    return font != nullptr && IsBoldName(font);
-  };
   std::erase_if(runs, [](const zqTextRun* run) {
     return std::ranges::none_of(View(run->m_unicode),
                                 [](wchar_t c) { return IsLetter(c) || IsPlainDigit(c); });
   });
   const zqTextRun* const last = runs.empty() ? nullptr : runs.back();
   std::erase_if(runs, [](const zqTextRun* run) { return !HasLetter(View(run->m_unicode)); });
-  if (runs.empty() || !isBold(runs.front())) return {};
+  if (runs.empty() || !IsBoldRun(runs.front())) return {};
   const wchar_t end = *Trimmed(WideTextOf(paragraph)).LastChar();
   if (IsOneOf(end, L")]")) return {};
-  if (isBold(runs.back()))
-    return !isBold(last) && last->m_vSize >= runs.front()->m_vSize ? Lead{true, last} : Lead{};
+  if (IsBoldRun(runs.back()))
+    return !IsBoldRun(last) && last->m_vSize >= runs.front()->m_vSize ? Lead{true, last} : Lead{};
   const float size = runs.front()->m_vSize;
   const bool isTitle = paragraph.m_lineCount == 1 && !IsOneOf(end, L".,;:-") &&
                        std::ranges::all_of(runs, [&](const zqTextRun* run) {
-                         return isBold(run) ? run->m_vSize == size : run->m_vSize < size;
+                         return IsBoldRun(run) ? run->m_vSize == size : run->m_vSize < size;
                        });
   return {true, isTitle ? runs.front() : nullptr};
 }
@@ -119,17 +116,15 @@ zqFontData FontOf(const zqTextRun& run) {
           run.m_vSize};
 }
 
-/// The plain words that "Simple **requirements**" begins with: what ends it is said with emphasis. Behind a
-/// number it is the title, and so may be what stands behind a command, whose letters have one weight. Null
-/// for all other lines.
+/// The plain words that "Simple **requirements**" begins with, or a text of several lines that stresses some
+/// words: what ends it is said with emphasis. Behind a number it is the title, and so may be what stands
+/// behind a command, whose letters have one weight. Null for all other text.
 const zqTextRun* PlainBeginning(zqParagraph& paragraph) {
   std::vector<const zqTextRun*> runs = zqCollect<const zqTextRun>(paragraph, zqTypeTextRun);
   std::erase_if(runs, [](const zqTextRun* run) { return !HasLetter(View(run->m_unicode)); });
-  const auto isPlain = [](const zqTextRun* run) {
-    return run->Font() != nullptr && !IsBoldName(run->Font());
-  };
-  if (paragraph.m_lineCount != 1 || runs.empty() || !isPlain(runs.front()) ||
-      !std::ranges::is_partitioned(runs, isPlain) || (FontOf(*runs.front()).flags & kHostFontFixedPitch) != 0)
+  const auto isPlain = std::not_fn(IsBoldRun);
+  if (runs.empty() || !isPlain(runs.front()) || isPlain(runs.back()) || runs.front()->m_fixedPitch ||
+      std::ranges::is_partitioned(runs, isPlain) != (paragraph.m_lineCount == 1))
     return nullptr;
   return HasLongWord(View(runs.front()->m_unicode)) ? runs.front() : nullptr;
 }
@@ -207,7 +202,7 @@ RunIn FindBoldTitle(const zqPGData& record, const std::vector<zqCSO*>& kids) {
     const auto& run = static_cast<const zqTextRun&>(*kids[i]);
     const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(run));
     if (!HasLetter(View(words))) continue;
-    if (run.Font() == nullptr || !IsBoldName(run.Font())) break;
+    if (!IsBoldRun(&run)) break;
     const size_t found = View(text).find(View(words), title.end);
     if (found == std::wstring_view::npos) return {};
     title.end = found + View(words).size();
@@ -238,9 +233,7 @@ RunIn FindBoldTitle(const zqPGData& record, const std::vector<zqCSO*>& kids) {
 /// Whether a piece of text is bold and the next one is not, or stands on a line of its own.
 bool IsSetOff(const std::vector<zqCSO*>& kids, size_t index) {
   const auto isBold = [](const zqCSO* kid) {
-    const char* const font =
-        kid->IsOfType(zqTypeTextRun) ? static_cast<const zqTextRun*>(kid)->Font() : nullptr;
-    return font != nullptr && IsBoldName(font);
+    return kid->IsOfType(zqTypeTextRun) && IsBoldRun(static_cast<const zqTextRun*>(kid));
   };
   const auto isText = [](const zqCSO* kid) {
     return !kid->IsOfType(zqTypeTextRun) ||

@@ -42,9 +42,7 @@ bool IsBulletAlone(const zqTextLine& line) {
 bool IsSetAsTitle(zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   return HasLongWord(View(text)) && CaseOf(text[0]) == zqLetterCase::kCapital && IsSmallLetter(text[1]) &&
-         std::ranges::all_of(zqRunsOf(line), [](const zqTextRun* run) {
-           return run->Font() != nullptr && IsBoldName(run->Font());
-         });
+         std::ranges::all_of(zqRunsOf(line), IsBoldRun);
 }
 
 /// One word at the end of a title names a column below it, such as "Page". What is turned in the margin names

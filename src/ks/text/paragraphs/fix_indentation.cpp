@@ -72,8 +72,7 @@ bool StandsInMiddle(zqTextLine& item, zqTextLine& last, zqTextLine& line) {
 /// Whether a title stands above a text. Both may end at one edge by chance.
 bool AreTitleAndText(zqTextLine& line, zqTextLine& next) {
   constexpr float kLarger = 1.1f;
-  return line.AverageScaleY() > kLarger * next.AverageScaleY() && !SentenceGoesOn(line, next) &&
-         std::ranges::any_of(View(WideTextOf(next)), IsSmallLetter);
+  return line.AverageScaleY() > kLarger * next.AverageScaleY() && !SentenceGoesOn(line, next);
 }
 
 /// As running text does, which goes on from each line to the next. Program lines and formulas end where they

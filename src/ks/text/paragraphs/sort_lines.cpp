@@ -237,11 +237,18 @@ bool IsRestOfTitle(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
   const auto runs = zqCollect<zqTextRun>(previous, zqTypeTextRun),
              own = zqCollect<zqTextRun>(line, zqTypeTextRun);
   const auto isTitle = [&own](const zqTextRun* run) {
-    return run->Font() != nullptr && IsBoldName(run->Font()) &&
-           run->m_fontIndex == own.front()->m_fontIndex && run->m_vSize == own.front()->m_vSize;
+    return IsBoldRun(run) && run->m_fontIndex == own.front()->m_fontIndex &&
+           run->m_vSize == own.front()->m_vSize;
   };
   return !own.empty() && std::ranges::all_of(runs, isTitle) && !isTitle(own.back()) &&
          StandsBelow(previous, line) && !EndsEarly(previous, line, textEnd);
+}
+
+/// In bold capitals, or in a script that has none, a line that ends early is the title of a text, whatever
+/// letter that begins with.
+bool IsTitleOf(zqTextLine& title, zqTextLine& line, int32_t textEnd) {
+  return zqSortLines::IsTitleFont(&title) && !zqSortLines::IsTitleFont(&line) &&
+         std::ranges::none_of(View(WideTextOf(title)), IsSmallLetter) && EndsEarly(title, line, textEnd);
 }
 
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line, or a code
@@ -259,14 +266,13 @@ bool IsTitleOfItem(zqTextLine& item, zqTextLine& line) {
   constexpr float kLarger = 1.05f;
   const auto runs = zqCollect<zqTextRun>(item, zqTypeTextRun),
              own = zqCollect<zqTextRun>(line, zqTypeTextRun);
-  const auto isBold = [](const zqTextRun* run) { return run->Font() != nullptr && IsBoldName(run->Font()); };
   const auto isLarger = [&own](const zqTextRun* run) {
     return std::ranges::all_of(own,
                                [run](const zqTextRun* o) { return run->m_vSize > kLarger * o->m_vSize; });
   };
   const auto title = runs.begin() + (runs.size() > 1);
   return std::all_of(title, runs.end(), isLarger) ||
-         (std::all_of(title, runs.end(), isBold) && !std::ranges::all_of(own, isBold));
+         (std::all_of(title, runs.end(), IsBoldRun) && !std::ranges::all_of(own, IsBoldRun));
 }
 
 /// "X. Announcements" may be set like the sentence that begins below it, when much of its line is free.
@@ -653,9 +659,11 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
               (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)) ||
                IsRow(*previous, *line, next, textEnd)));
     };
-    if (previous == nullptr || isAnother() ||
-        (isApart() && !SentenceGoesOn(*previous, *line) && !IsRestOfTitle(*previous, *line, textEnd)))
-      lists.emplace_back();
+    const auto goesOn = [&] {
+      return !IsTitleOf(*previous, *line, textEnd) &&
+             (SentenceGoesOn(*previous, *line) || IsRestOfTitle(*previous, *line, textEnd));
+    };
+    if (previous == nullptr || isAnother() || (isApart() && !goesOn())) lists.emplace_back();
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
     lists.back().push_back(line);
     previous = line;

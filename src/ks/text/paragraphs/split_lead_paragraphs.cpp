@@ -190,9 +190,7 @@ int32_t EndOfColumn(zqParagraph& paragraph, std::span<const zqRect> page) {
   return end;
 }
 
-bool IsSetOff(const zqTextRun* run) {
-  return run->m_fixedPitch || (run->Font() != nullptr && IsBoldName(run->Font()));
-}
+bool IsSetOff(const zqTextRun* run) { return run->m_fixedPitch || IsBoldRun(run); }
 
 bool HasText(const zqTextRun* run) { return Trimmed(run->m_unicode).length() > 0; }
 

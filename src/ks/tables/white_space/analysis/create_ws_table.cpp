@@ -43,10 +43,7 @@ bool HasDashColumn(const zqLineMatrix& matrix, zqRowBlock rows, const zqSegm& co
   return true;
 }
 
-bool IsBold(const zqWSTText& line) {
-  const zqTextRun* run = FirstRunOf(*line.line);
-  return run && run->Font() && IsBoldName(run->Font());
-}
+bool IsBold(const zqWSTText& line) { return IsBoldRun(FirstRunOf(*line.line)); }
 
 /// False when all rows follow the columns of the whole table.
 bool ContainsBlocks(const zqPickedTable& table) {
