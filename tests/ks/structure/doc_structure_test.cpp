@@ -3,6 +3,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/headings/find_doc_structure.h"
+#include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/structure/page_data/class_maps.h"
 #include "ks/structure/page_data/doc_language.h"
@@ -370,6 +371,30 @@ TEST_F(DocStructure, LettersCountPartsWhereRomanNumbersDo) {
   }
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "12211");
+}
+
+TEST_F(DocStructure, QuestionsInItalicsAreHeadingsWhereRemarksAreNone) {
+  constexpr Style kItalics{"Serif-Italic"};
+  for (const char* question : {"Where are the boats?", "Who mends the nets?", "When do the lamps burn?",
+                               "Where may I bring all my friends, and what may they bring when they come to "
+                               "the harbour with me?"}) {
+    Add(question, kItalics);
+    Add("text").m_unicode = L"Nobody in the harbour knew.";
+    Add("As told by the masters", kItalics);
+    Add("text").m_unicode = L"Nobody in the harbour knew.";
+    Add("Boats, nets, lamps", {.font = "Serif-Italic", .lines = 4});
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
+TEST_F(DocStructure, WordsCutOutOfASentenceHeadNothing) {
+  Add("text");
+  Add("...as a rule...", {"Sans-Bold", 16}).m_unicode = L"\u201C\u2026as a rule\u2026\u201D";
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "");
+  EXPECT_FALSE(IsSentence("13. Boats, nets and lamps: (see the rules of the harbour, Art. 6, Sec. 7)."));
 }
 
 TEST_F(DocStructure, ATitleMayHaveOneLineBelowItAtTheEndOfItsPage) {
@@ -1473,6 +1498,15 @@ TEST_F(DocStructure, ATitleHeadsAPictureBehindItsCaption) {
   zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
+TEST_F(DocStructure, ATitleInDisplayTypeIsNoCaptionOfThePictureAboveIt) {
+  Add("text", {.lines = 3});
+  zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  Add("Boats", {"Serif", 24});
+  zqWrap(Last(), "Caption");
+  Add("text", {.lines = 3});
+  EXPECT_EQ(Analyse(), "P:text Part[H1:Boats Figure P:text]");
 }
 
 struct ForeignSeries {

@@ -37,8 +37,9 @@ std::set<const zqPGData*> AddSlideTitles(const zqDocSurvey& doc, zqHeadingCandid
 }
 
 /// The title of a slide stands over its chart as a caption might, and may have been read after it. It looks
-/// like the titles of the others.
+/// like the titles of the others. No caption is set in display type.
 bool TakeOutOfCaption(const zqDocSurvey& doc, const Heading& heading, bool isSlideTitle) {
+  const bool isTitle = isSlideTitle || heading.Font().vSize >= 2 * doc.fonts.UsualSize();
   const zqParagraph* const title = doc.index.ParagraphOf(heading.m_slot);
   zqCSO* const caption = title != nullptr ? title->Parent() : nullptr;
   if (caption == nullptr || !zqIsTagged(*caption, "Caption")) return true;
@@ -46,10 +47,9 @@ bool TakeOutOfCaption(const zqDocSurvey& doc, const Heading& heading, bool isSli
     return object != nullptr && object->IsOfType(zqAnyDiagram);
   };
   if (isPicture(caption->Next()))
-    return !(isSlideTitle || heading.m_confidence == zqHeadingByLook) || zqDissolve(caption, false);
+    return !(isTitle || heading.m_confidence == zqHeadingByLook) || zqDissolve(caption, false);
   zqCSO* const picture = caption->Prev();
-  return !isSlideTitle || !isPicture(picture) ||
-         (picture->InsertBefore(caption) && zqDissolve(caption, false));
+  return !isTitle || !isPicture(picture) || (picture->InsertBefore(caption) && zqDissolve(caption, false));
 }
 
 }  // namespace

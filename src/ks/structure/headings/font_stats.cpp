@@ -8,11 +8,12 @@
 #include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/structure/headings/title_looks.h"
 
 zqFontStatType GetFontType(const zqFontData& font) {
   const auto named = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };
   if (IsBoldName(View(font.name))) return zqFontBold;
-  if (named("black")) return zqFontBlack;
+  if (named("black") || named("simhei")) return zqFontBlack;  // the same in Chinese
   if ((font.flags & kHostFontItalic) != 0 || named("italic") || named("oblique")) return zqFontItalic;
   if (named("gothic")) return zqFontGothic;
   return named("-demi") ? zqFontDemi : zqFontRegular;
@@ -29,10 +30,9 @@ void zqFontStats::CollectFonts(const zqPGData& paragraph, bool headsTable) {
   stat.onCover += paragraph.m_page == 0;
   ++(LineCount(paragraph) > 1 ? stat.wrapped : stat.single);
   constexpr int32_t kMostTitleLines = 2;
-  const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
-  const bool isQuestion = text.length() > 0 && *text.LastChar() == L'?';
   const bool maybeTitle =
-      LineCount(paragraph) <= kMostTitleLines && (isQuestion || !IsWholeSentence(View(text)));
+      LineCount(paragraph) <= kMostTitleLines &&
+      (IsQuestion(paragraph) || !IsWholeSentence(View(Trimmed(paragraph.m_unicode.Get()))));
   stat.tableTitles += headsTable && maybeTitle;
 
   Largest& largest = m_largest[paragraph.m_page];

@@ -55,11 +55,12 @@ bool IsCommand(const zqPGData& record) {
           std::ranges::any_of(View(text), [](wchar_t c) { return IsOneOf(c, kSigns); }));
 }
 
-/// Several sentences, or what somebody says, however large.
+/// Several sentences, or what somebody says, however large. "...as a rule..." was cut out of that.
 bool IsOfSeveralSentences(const zqPGData& record) {
   const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
   if (IsOneOf(text[0], L"\"\u201C\u201E\u00AB") && IsOneOf(*text.LastChar(), L"\"\u201C\u201D\u00BB") &&
-      CountWords(record.m_text) > kMostWordsOfPart)
+      ((text[1] == L'\u2026' && text[text.length() - 2] == L'\u2026') ||
+       CountWords(record.m_text) > kMostWordsOfPart))
     return true;
   return HoldsTwoSentences(View(record.m_unicode.Get())) && IsSentence(record.m_text);
 }

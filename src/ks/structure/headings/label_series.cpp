@@ -100,6 +100,7 @@ bool IsTitle(const zqPGData& paragraph, const zqSeriesLabel& label) {
 bool IsSentence(const zqTmpStr<char>& text) {
   constexpr int32_t kMostWordsOfTitle = 10;
   constexpr std::string_view kClosing = " )\"'\x92\x93\x94\xBB";
+  if (View(Trimmed(text)).ends_with(").") && View(text).find(": (") != View(text).npos) return false;
   const size_t last = View(text).find_last_not_of(kClosing);
   return last != std::string_view::npos && IsOneOf(text[static_cast<int32_t>(last)], ".,;:!") &&
          CountWords(text) > kMostWordsOfTitle;

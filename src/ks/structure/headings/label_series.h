@@ -9,6 +9,7 @@
 #include "ks/structure/headings/font_stats.h"
 
 /// In bold type it is said with emphasis, but heads nothing; no more does its beginning, up to a comma.
+/// "Fees: (see Art. 5)." is none.
 bool IsSentence(const zqTmpStr<char>& text);
 
 /// What a paragraph begins with when it counts, in two parts: "2." and "3" of "2.3", "Annex" and "B", "§" and

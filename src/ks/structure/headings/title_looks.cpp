@@ -19,7 +19,8 @@ namespace {
 constexpr int32_t kMostTitleLines = 3;
 
 int32_t WeightOf(const zqFontData& font) {
-  if (IsBoldFont(font) || IsBlackFont(font)) return 2;
+  if (IsBoldFont(font)) return 3;
+  if (IsBlackFont(font)) return 2;
   return IsDemiFont(font) || font.name.ContainsStr("medium", 0, nullptr, false) ? 1 : 0;
 }
 
@@ -39,11 +40,15 @@ bool HasUnknownSigns(std::wstring_view text) {
   return first != text.npos && text.find(kUnknownWord, first + 1) != text.npos;
 }
 
-/// "Come and see our new boats!" is a sentence, and often a title among others.
-bool IsExclamation(const zqPGData& line) {
+bool EndsWithOneOf(const zqPGData& line, std::wstring_view marks) {
   const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
-  return text.length() > 0 && IsOneOf(*text.LastChar(), L"!\uFF01");
+  return text.length() > 0 && IsOneOf(*text.LastChar(), marks);
 }
+/// "Come and see our new boats!" is a sentence, and often a title among others.
+bool IsExclamation(const zqPGData& line) { return EndsWithOneOf(line, L"!\uFF01"); }
+constexpr int32_t kMostWords = 25;  // of a title among many
+/// A question may be as long among a few.
+int32_t MostWordsAmongOthers(const zqPGData& line) { return IsQuestion(line) ? kMostWords : kWordsOfTitle; }
 
 /// "R E P O R T". Fewer letters may be answers to choose from.
 bool IsSpacedOut(std::wstring_view text) {
@@ -62,6 +67,8 @@ bool IsStarredTitle(const zqPGData& line) {
 bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
 
 }  // namespace
+
+bool IsQuestion(const zqPGData& line) { return EndsWithOneOf(line, L"?\uFF1F\u061F"); }
 
 bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
   const zqRect own = line.AsRead(), below = text.AsRead();
@@ -118,10 +125,9 @@ bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords) {
 }
 
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords) {
-  constexpr int32_t kMostInCapitals = 25;
   const bool areCapitals = IsSetInCapitals(paragraph);  // in the middle, each line may say something else
   return (LineCount(paragraph) <= kMostTitleLines || (areCapitals && IsCentred(paragraph))) &&
-         ReadsAsTitle(paragraph, areCapitals ? kMostInCapitals : mostWords);
+         ReadsAsTitle(paragraph, areCapitals ? kMostWords : mostWords);
 }
 
 zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
@@ -131,7 +137,8 @@ zqTitleLooks::Look zqTitleLooks::LookOf(const zqPGData& paragraph) {
           paragraph.m_colour,
           font.smallCapitals || IsSetInCapitals(paragraph),
           paragraph.m_underlined && !IsLink(paragraph),
-          paragraph.m_hasLead};
+          paragraph.m_hasLead,
+          IsItalicFont(font) && IsQuestion(paragraph)};  // remarks are in italics, too
 }
 
 zqTitleLooks::Look zqTitleLooks::WithoutCapitals(Look look) {
@@ -260,7 +267,7 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
 
 zqTitleLooks::Use zqTitleLooks::UseOf(const zqPGData& paragraph, const zqPGData* next) {
   constexpr int32_t kFarApart = 6;  // line heights
-  const bool mayBeTitle = MayBeTitle(paragraph);
+  const bool mayBeTitle = MayBeTitle(paragraph, MostWordsAmongOthers(paragraph));
   if (!mayBeTitle && (LineCount(paragraph) > 1 || !IsStatement(paragraph))) return kOther;
   if (next == nullptr || next->m_page != paragraph.m_page) return kUnknown;
   const zqRect place = paragraph.AsRead(), below = next->AsRead();
@@ -280,7 +287,7 @@ zqTitleLooks::Uses zqTitleLooks::UsesOf(const Look& look, bool centred) const {
 }
 
 bool zqTitleLooks::AreTitles(const zqPGData& line) const {
-  constexpr int32_t kMany = 10, kMostWords = 25;
+  constexpr int32_t kMany = 10;
   const auto areTitles = [](const Uses& uses) {
     return uses.titles > 1 && uses.titles >= 3 * uses.others && 3 * uses.titles >= uses.stacked;
   };
@@ -293,7 +300,7 @@ bool zqTitleLooks::AreTitles(const zqPGData& line) const {
       IsExclamation(line) ? lines <= kMostTitleLines : lines == 1 && IsBoldFont(line.m_font);
   return (areTitles(alike) || areTitles(UsesOf(WithoutCapitals(look), false)) ||
           (IsCentred(line) && areTitles(UsesOf(look, true)))) &&
-         (MayBeTitle(line, alike.titles >= kMany ? kMostWords : kWordsOfTitle) ||
+         (MayBeTitle(line, alike.titles >= kMany ? kMostWords : MostWordsAmongOthers(line)) ||
           (mayBeStatement && ReadsAsTitleOrStatement(line)));
 }
 

@@ -14,6 +14,7 @@ bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
 bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
 /// The same, on few lines: a remark at the side of a picture has more. In capitals it may be longer.
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
+bool IsQuestion(const zqPGData& line);
 /// A title may be one, but seldom is.
 bool IsStatement(const zqPGData& paragraph);
 /// "Anna Lee": several words, all with a capital.
@@ -29,8 +30,8 @@ bool StandsOutFrom(const zqPGData& line, const zqPGData& text);
 /// page, a picture, another title. All together show whether such lines stand above text that is set plainer.
 class zqTitleLooks {
  public:
-  /// Face, half points, colour, capitals, a line under it, bold only at the beginning.
-  using Look = std::tuple<uint32_t, int64_t, uint32_t, bool, bool, bool>;
+  /// Face, half points, colour, capitals, a line under it, bold only at the beginning, a question in italics.
+  using Look = std::tuple<uint32_t, int64_t, uint32_t, bool, bool, bool, bool>;
   static Look LookOf(const zqPGData& paragraph);
   /// That of "Dog Patrols", among which there may be a "CCTV".
   static Look WithoutCapitals(Look look);

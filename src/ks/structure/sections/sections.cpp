@@ -13,6 +13,7 @@
 #include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/numbering.h"
+#include "ks/structure/headings/title_looks.h"
 #include "ks/structure/outline_entries.h"
 #include "ks/structure/sections/heading_levels.h"
 #include "model/paragraph.h"
@@ -84,8 +85,7 @@ bool GoesOnWith(const zqPGData& above, const zqPGData& line, bool isLabelled) {
   if (std::abs(above.m_font.vSize - line.m_font.vSize) > kRounding ||
       !MayShareHeading(above.m_font, line.m_font))
     return false;
-  return HangsBelow(above, line) || (!line.m_isSetApart && isWithin(1) &&
-                                     !IsOneOf(*Trimmed(above.m_unicode.Get()).LastChar(), L"?\uFF1F\u061F"));
+  return HangsBelow(above, line) || (!line.m_isSetApart && isWithin(1) && !IsQuestion(above));
 }
 
 /// Makes the paragraphs that the outline names headings, in the order of the document, each with its further
