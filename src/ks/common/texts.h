@@ -25,7 +25,7 @@ std::basic_string_view<T> View(const zqTmpStr<T>& text) {
 /// Whether a font's name says that it is bold. Besides the word itself, those of papers have short forms of
 /// their own, such as CMBX12 and NimbusRomNo9L-Medi.
 bool IsBoldName(std::string_view fontName);
-/// Not without a text or a font.
+/// The same of a text; false where there is none, or none of its font is known.
 bool IsBoldRun(const zqTextRun* run);
 
 /// A row of dots, as leads from an entry of the contents to its page. Many programs make one sign of three.

@@ -8,7 +8,7 @@
 #include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
-#include "ks/structure/headings/title_looks.h"
+#include "ks/structure/headings/numbering.h"
 
 zqFontStatType GetFontType(const zqFontData& font) {
   const auto named = [&font](const char* word) { return font.name.ContainsStr(word, 0, nullptr, false); };

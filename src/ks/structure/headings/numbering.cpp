@@ -108,6 +108,11 @@ bool IsInCapitals(const zqPGData& record) {
   return text.length() > 0 && std::ranges::none_of(View(text).substr(0, kExamined), IsNoCapital);
 }
 
+bool IsQuestion(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  return text.length() > 0 && IsOneOf(*text.LastChar(), L"?\uFF1F\u061F");
+}
+
 bool IsBullet(const zqTmpStr<char>& text) {
   const std::string_view word = GetFirstWord(text);
   const zqListSign* const sign = word.empty() ? nullptr : FindListSign(word[0]);

@@ -33,6 +33,7 @@ bool IsAllDigDotSpace(std::string_view text);
 bool IsAllDotSpaceCJK(const zqTmpStr<wchar_t>& text);
 /// No small letter near the beginning, nor one of a script without capitals; a text of digits passes.
 bool IsInCapitals(const zqPGData& record);
+bool IsQuestion(const zqPGData& record);
 bool IsBullet(const zqTmpStr<char>& text);
 bool BeginWithAppendix(const zqTmpStr<char>& text);
 bool IsFormatSubSec(const zqTmpStr<char>& text);  ///< begins like "3 - 2"

@@ -40,12 +40,12 @@ bool HasUnknownSigns(std::wstring_view text) {
   return first != text.npos && text.find(kUnknownWord, first + 1) != text.npos;
 }
 
-bool EndsWithOneOf(const zqPGData& line, std::wstring_view marks) {
-  const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
-  return text.length() > 0 && IsOneOf(*text.LastChar(), marks);
-}
 /// "Come and see our new boats!" is a sentence, and often a title among others.
-bool IsExclamation(const zqPGData& line) { return EndsWithOneOf(line, L"!\uFF01"); }
+bool IsExclamation(const zqPGData& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(line.m_unicode.Get());
+  return text.length() > 0 && IsOneOf(*text.LastChar(), L"!\uFF01");
+}
+
 constexpr int32_t kMostWords = 25;  // of a title among many
 /// A question may be as long among a few.
 int32_t MostWordsAmongOthers(const zqPGData& line) { return IsQuestion(line) ? kMostWords : kWordsOfTitle; }
@@ -67,8 +67,6 @@ bool IsStarredTitle(const zqPGData& line) {
 bool IsCentred(const zqPGData& paragraph) { return paragraph.m_placement.m_horzAlign == zqAlignCenter; }
 
 }  // namespace
-
-bool IsQuestion(const zqPGData& line) { return EndsWithOneOf(line, L"?\uFF1F\u061F"); }
 
 bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
   const zqRect own = line.AsRead(), below = text.AsRead();

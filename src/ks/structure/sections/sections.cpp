@@ -13,7 +13,6 @@
 #include "ks/structure/headings/font_stats.h"
 #include "ks/structure/headings/label_series.h"
 #include "ks/structure/headings/numbering.h"
-#include "ks/structure/headings/title_looks.h"
 #include "ks/structure/outline_entries.h"
 #include "ks/structure/sections/heading_levels.h"
 #include "model/paragraph.h"

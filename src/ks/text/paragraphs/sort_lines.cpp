@@ -246,7 +246,7 @@ bool IsRestOfTitle(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
 
 /// In bold capitals, or in a script that has none, a line that ends early is the title of a text, whatever
 /// letter that begins with.
-bool IsTitleOf(zqTextLine& title, zqTextLine& line, int32_t textEnd) {
+bool IsTitleInCapitals(zqTextLine& title, zqTextLine& line, int32_t textEnd) {
   return zqSortLines::IsTitleFont(&title) && !zqSortLines::IsTitleFont(&line) &&
          std::ranges::none_of(View(WideTextOf(title)), IsSmallLetter) && EndsEarly(title, line, textEnd);
 }
@@ -660,7 +660,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                IsRow(*previous, *line, next, textEnd)));
     };
     const auto goesOn = [&] {
-      return !IsTitleOf(*previous, *line, textEnd) &&
+      return !IsTitleInCapitals(*previous, *line, textEnd) &&
              (SentenceGoesOn(*previous, *line) || IsRestOfTitle(*previous, *line, textEnd));
     };
     if (previous == nullptr || isAnother() || (isApart() && !goesOn())) lists.emplace_back();
