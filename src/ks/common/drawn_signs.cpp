@@ -10,7 +10,7 @@
 #include <utility>
 
 #include "engine/ks.h"
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
@@ -310,15 +310,13 @@ std::set<const zqCSO*> ItemsWithDrawnBullets(zqCSO& page) {
     const zqCSO* bullet;
     zqTextLine* line;
   };
-  const auto lines = zqLinesOf(page);
-  zqRectIndex places;
-  for (size_t i = 0; i < lines.size(); ++i) places.Add(static_cast<int32_t>(i), lines[i]->m_visRect);
+  zqPlaced<zqTextLine*> lines;
+  for (zqTextLine* line : zqLinesOf(page)) lines.Add(line, line->m_visRect);
   std::vector<Item> items;
   for (zqCSO* drawing : zqCollect(page, zqAnyPath, zqTypeArtifact)) {
     const zqRect& place = drawing->m_visRect;
     if (LongerSide(place) > kLargest || 2 * ShorterSide(place) < LongerSide(place)) continue;
-    for (const int32_t i : places.Near(Inflated(place, zqUnitsPerInch / 2, 0))) {
-      zqTextLine* const line = lines[static_cast<size_t>(i)];
+    for (zqTextLine* line : lines.Near(Inflated(place, zqUnitsPerInch / 2, 0))) {
       if (zqKS::HasDrawnBullet(line, {drawing})) items.push_back({drawing, line});
     }
   }

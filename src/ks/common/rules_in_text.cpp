@@ -37,9 +37,7 @@ bool EndsWithRoot(const zqTextRun& run) {
 
 zqRulesInText::zqRulesInText(zqCSO& page) {
   for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
-    if (!run->IsVisible() || run->m_contentChars == 0 || !IsUpright(*run)) continue;
-    m_index.Add(static_cast<int32_t>(m_runs.size()), run->m_visRect);
-    m_runs.push_back(run);
+    if (run->IsVisible() && run->m_contentChars > 0 && IsUpright(*run)) m_runs.Add(run, run->m_visRect);
   }
 }
 
@@ -51,8 +49,8 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
   bool hasWords = false, isFree = true;
   int64_t before = INT64_MAX, behind = INT64_MAX;
   bool beginsAbove = false, beginsBelow = false;
-  for (const int32_t i : m_index.Near(Inflated(rule, kReach, kReach))) {
-    zqTextRun& run = *m_runs[static_cast<size_t>(i)];
+  for (zqTextRun* const near : m_runs.Near(Inflated(rule, kReach, kReach))) {
+    zqTextRun& run = *near;
     const int64_t em = EmOf(run), below = int64_t{rule.Center().y} - run.m_baseline.y;
     const int64_t over = Overlap(run, rule.XProj());
     if (8 * over > em) {
@@ -101,19 +99,17 @@ bool zqRulesInText::BeginsRow(const zqTextRun& run) const { return !HasTextBefor
 
 bool zqRulesInText::IsInColumn(const zqTextRun& run) const {
   const int32_t em = EmOf(run);
-  return m_index.Any(Inflated(run.m_visRect, 0, em), [&](int32_t i) {
-    const zqTextRun& other = *m_runs[static_cast<size_t>(i)];
-    const int64_t step = std::abs(int64_t{other.m_baseline.y} - run.m_baseline.y);
-    return 2 * step > em && 2 * step <= 3 * em && Overlap(other, run.m_visRect.XProj()) > 0;
+  return m_runs.Any(Inflated(run.m_visRect, 0, em), [&](const zqTextRun* other) {
+    const int64_t step = std::abs(int64_t{other->m_baseline.y} - run.m_baseline.y);
+    return 2 * step > em && 2 * step <= 3 * em && Overlap(*other, run.m_visRect.XProj()) > 0;
   });
 }
 
 bool zqRulesInText::HasTextBefore(const zqTextRun& run, int32_t reach) const {
   const zqRect& own = run.m_visRect;
   const zqRect before(own.top, own.bottom, own.left - reach, own.left);
-  return m_index.Any(before, [&](int32_t i) {
-    const zqTextRun& other = *m_runs[static_cast<size_t>(i)];
-    return &other != &run && std::abs(other.m_baseline.y - run.m_baseline.y) <= EmOf(run) / 4 &&
-           other.m_visRect.left < own.left && other.m_visRect.right >= before.left;
+  return m_runs.Any(before, [&](const zqTextRun* other) {
+    return other != &run && std::abs(other->m_baseline.y - run.m_baseline.y) <= EmOf(run) / 4 &&
+           other->m_visRect.left < own.left && other->m_visRect.right >= before.left;
   });
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
+#include "foundation/placed.h"
 #include "foundation/rect.h"
-#include "foundation/rect_index.h"
 
 class zqCSO;
 class zqTextRun;
@@ -33,6 +33,5 @@ class zqRulesInText {
   bool IsInColumn(const zqTextRun& run) const;
   bool HasTextBefore(const zqTextRun& run, int32_t reach) const;
 
-  std::vector<zqTextRun*> m_runs;
-  zqRectIndex m_index;
+  zqPlaced<zqTextRun*> m_runs;
 };

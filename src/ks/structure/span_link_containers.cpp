@@ -12,6 +12,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list.h"
+#include "foundation/placed.h"
 #include "foundation/rect_index.h"
 #include "foundation/win_ansi.h"
 #include "ks/cleanup/page_records.h"
@@ -72,22 +73,15 @@ class Places {
  public:
   template <class Data>
   explicit Places(const PayloadsOf<Data>& list) {
-    for (const Data& data : list) {
-      m_index.Add(static_cast<int32_t>(m_rects.size()), data.rect);
-      m_rects.push_back(data.rect);
-    }
+    for (const Data& data : list) m_rects.Add(data.rect);
   }
   bool Touch(const zqRect& rect) const {
-    return m_index.Any(rect, [&](int32_t i) { return RectsOverlap(m_rects[static_cast<size_t>(i)], rect); });
+    return m_rects.Any(rect, [&](const zqRect& own) { return RectsOverlap(own, rect); });
   }
-  template <class Action>
-  void ForEachNear(const zqRect& rect, Action action) const {
-    for (const int32_t i : m_index.Near(rect)) action(m_rects[static_cast<size_t>(i)]);
-  }
+  std::vector<zqRect> Near(const zqRect& rect) const { return m_rects.Near(rect); }
 
  private:
-  std::vector<zqRect> m_rects;
-  zqRectIndex m_index;
+  zqPlaced<zqRect> m_rects;
 };
 
 template <class Action>
@@ -384,7 +378,7 @@ bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
     if (!Ping()) return SetError(zqStatusCancelled);
     if (!run->m_visRect.IsValid()) continue;
     std::vector<zqTextRun*> pieces{run};
-    places.ForEachNear(run->m_visRect, [&](const zqRect& rect) {
+    for (const zqRect& rect : places.Near(run->m_visRect)) {
       for (size_t i = 0; i < pieces.size(); ++i) {
         zqTextRun& piece = *pieces[i];
         const zqSegm part = RectsOverlap(piece.m_visRect, rect) ? CheckTextRun(piece, rect) : zqSegm();
@@ -396,7 +390,7 @@ bool zqFindSLandDEContainers::SplitRuns(const zqList& list, zqCSO& page) {
         pieces.insert(pieces.begin() + static_cast<ptrdiff_t>(i) + 1, cut.begin() + 1, cut.end());
         i += cut.size() - 1;
       }
-    });
+    }
   }
   return true;
 }
@@ -737,36 +731,31 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
 /// The tab key stops at links on decorations and on bare paper too. One stands beside what lies nearest;
 /// several side by side are a bar of buttons, and come behind the text of the page.
 bool zqFindSLandDEContainers::KeepLooseLinks(const zqList& links, zqCSO& page) {
-  std::vector<zqCSO*> blocks = zqAllKids(page);
-  std::erase_if(blocks,
-                [](const zqCSO* kid) { return kid->IsOfType(kNoMatch) || !kid->m_visRect.IsValid(); });
-  zqRectIndex places;
-  for (size_t i = 0; i < blocks.size(); ++i) places.Add(static_cast<int32_t>(i), blocks[i]->m_visRect);
-  std::vector<const zqAnnotData*> loose;
-  zqRectIndex heights;  // of the loose ones
+  zqPlaced<zqCSO*> blocks;
+  for (zqCSO* kid : zqAllKids(page))
+    if (!kid->IsOfType(kNoMatch) && kid->m_visRect.IsValid()) blocks.Add(kid, kid->m_visRect);
+  zqPlaced<const zqAnnotData*> loose;  // by their heights
   const auto heightOf = [](const zqAnnotData& data) { return zqRect(data.rect.top, data.rect.bottom, 0, 0); };
   for (const zqListElement* e = links.Head(); e != nullptr; e = e->Next()) {
     const auto& data = PayloadOf<zqAnnotData>(e);
     if (data.annot == nullptr || data.annot->IsReturned() || data.annot->Get()->m_hidden ||
-        (!loose.empty() && loose.back()->annot == data.annot))  // another rectangle of it
+        (!loose.All().empty() && loose.All().back()->annot == data.annot))  // another rectangle of it
       continue;
-    heights.Add(static_cast<int32_t>(loose.size()), heightOf(data));
-    loose.push_back(&data);
+    loose.Add(&data, heightOf(data));
   }
   std::unordered_map<const zqCSO*, zqCSO*> firstBefore;  // of the links before a block, or of the bars
-  for (auto at = loose.rbegin(); at != loose.rend(); ++at) {
+  for (auto at = loose.All().rbegin(); at != loose.All().rend(); ++at) {
     const zqAnnotData* const data = *at;
-    const auto gap = [&](int32_t block) {
-      const zqRect& rect = blocks[static_cast<size_t>(block)]->m_visRect;
+    const auto gap = [&](const zqCSO* block) {
+      const zqRect& rect = block->m_visRect;
       return std::max<int64_t>(GapBetween(rect.XProj(), data->rect.XProj()), 0) +
              std::max<int64_t>(GapBetween(rect.YProj(), data->rect.YProj()), 0);
     };
-    const bool isInBar = heights.Any(heightOf(*data), [&](int32_t i) {
-      const zqAnnotData* const other = loose[static_cast<size_t>(i)];
+    const bool isInBar = loose.Any(heightOf(*data), [&](const zqAnnotData* other) {
       return other != data && segm::Overlap(other->rect.YProj(), data->rect.YProj());
     });
-    const int32_t nearest = isInBar ? -1 : places.Nearest(data->rect, gap);
-    zqCSO* const block = nearest < 0 ? nullptr : blocks[static_cast<size_t>(nearest)];
+    const auto* const nearest = isInBar ? nullptr : blocks.Nearest(data->rect, gap);
+    zqCSO* const block = nearest != nullptr ? *nearest : nullptr;
     auto made = zqNewContainer("Link");
     bool placed = false;
     if (block != nullptr && segm::LowMiddle(data->rect.YProj()) > block->m_visRect.top) {

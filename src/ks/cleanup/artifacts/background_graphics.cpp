@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "foundation/subrect.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
@@ -35,20 +35,17 @@ class Words {
  public:
   explicit Words(const zqList& words) {
     for (const zqListElement* e = words.Head(); e != nullptr; e = e->Next()) {
-      if (e->Numeric() < kShortestWord) continue;
-      m_places.push_back(static_cast<const zqSubRect*>(e->Private())->rect);
-      m_index.Add(static_cast<int32_t>(m_places.size() - 1), m_places.back());
+      if (e->Numeric() >= kShortestWord) m_places.Add(static_cast<const zqSubRect*>(e->Private())->rect);
     }
   }
 
   Role RoleOf(const zqRect& rect, const zqComplex& area, const zqRect& page) const {
     constexpr size_t kManyOn = 16, kManyAround = 4;
     constexpr uint64_t kWholePage = 90;  // percent
-    if (m_places.empty()) return Role::kNone;
+    if (m_places.All().empty()) return Role::kNone;
     size_t on = 0, around = 0;
     bool touched = false;
-    for (const int32_t number : m_index.Near(rect)) {
-      const zqRect& word = m_places[static_cast<size_t>(number)];
+    for (const zqRect& word : m_places.Near(rect)) {
       if (area.Contains(word, 50)) {
         if (++on > kManyOn) return Role::kBackground;
       } else if (rect.Contains(word, 50) && ++around > kManyAround) {
@@ -56,13 +53,12 @@ class Words {
       }
       touched = touched || (area & word);
     }
-    if (on == m_places.size() && rect.Area() / kWholePage > page.Area() / 100) return Role::kBackground;
+    if (on == m_places.All().size() && rect.Area() / kWholePage > page.Area() / 100) return Role::kBackground;
     return touched ? Role::kUnderSomeText : Role::kNone;
   }
 
  private:
-  std::vector<zqRect> m_places;
-  zqRectIndex m_index;
+  zqPlaced<zqRect> m_places;
 };
 
 }  // namespace

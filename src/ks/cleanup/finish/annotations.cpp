@@ -8,7 +8,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list.h"
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/cleanup/finish/field_order.h"
@@ -76,20 +76,16 @@ bool BeginsText(zqTextRun& run) {
 /// The boxes that are printed where a field can be ticked. The field tells by itself whether it is. One that
 /// text begins with stays, as it may be the label of an item.
 std::vector<zqTextRun*> FindPrintedBoxes(zqCSO& page, const std::vector<zqContainer*>& fields) {
-  std::vector<zqRect> boxes;
-  zqRectIndex index;
+  zqPlaced<zqRect> boxes;
   for (const zqContainer* field : fields) {
     const auto& widget = static_cast<const zqAnnot&>(*field->FirstKid(true));
-    if (KindOf(widget) != zqFieldKind::kBox) continue;
-    index.Add(static_cast<int32_t>(boxes.size()), widget.m_visRect);
-    boxes.push_back(widget.m_visRect);
+    if (KindOf(widget) == zqFieldKind::kBox) boxes.Add(widget.m_visRect);
   }
   std::vector<zqTextRun*> found = zqRunsOf(page, zqTypeArtifact);
   std::erase_if(found, [&](zqTextRun* run) {
     const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*run));
     if (text.length() != 1 || IsLetter(text[0]) || IsPlainDigit(text[0]) || BeginsText(*run)) return true;
-    return std::ranges::none_of(index.Near(run->m_visRect), [&](int32_t near) {
-      const zqRect& box = boxes[static_cast<size_t>(near)];
+    return !boxes.Any(run->m_visRect, [&](const zqRect& box) {
       return 2 * box.CommonArea(run->m_visRect) > run->m_visRect.Area();
     });
   });
@@ -154,18 +150,17 @@ void AdjustDeltaOverlap(const std::vector<Meeting>& meetings, int32_t& delta, in
 int32_t BestShift(const std::vector<zqRect>& lines, const std::vector<zqRect*>& links, bool vertical) {
   constexpr int32_t kLeastFirstStep = 9;
   if (lines.empty()) return 0;
-  int32_t lowest = INT32_MAX, number = 0;
-  zqRectIndex index;
+  int32_t lowest = INT32_MAX;
+  zqPlaced<zqRect> places;
   for (const zqRect& line : lines) {
     lowest = std::min(lowest, LengthAcross(line, vertical));
-    index.Add(number++, line);
+    places.Add(line);
   }
   int32_t step = std::max(lowest / 6, kLeastFirstStep);
 
   std::vector<Meeting> meetings;
   for (const zqRect* link : links) {
-    for (const int32_t near : index.Near(Inflated(*link, 2 * step)))
-      meetings.push_back({*link, lines[static_cast<size_t>(near)]});
+    for (const zqRect& line : places.Near(Inflated(*link, 2 * step))) meetings.push_back({*link, line});
   }
   int32_t delta = 0;
   double best = GetDeltaOverlap(meetings, delta, vertical);

@@ -1,6 +1,6 @@
 // "Break Up Objects": which object is painted over which.
 
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/prepare/break_up_objects.h"
 #include "ks/common/geometry.h"
@@ -22,26 +22,13 @@ struct Painted {
   }
 };
 
-/// What has been painted so far.
-class Canvas {
- public:
-  void Add(const Painted& painted) {
-    m_index.Add(static_cast<int32_t>(m_painted.size()), painted.rect);
-    m_painted.push_back(painted);
+/// Objects of one colour look the same in any order, and are no partners.
+void FindLowerPartners(const Painted& upper, const zqPlaced<Painted>& canvas) {
+  for (const Painted& lower : canvas.Near(upper.rect)) {
+    if (!upper.object->SameDrawColor(*lower.object) && upper.Overlaps(lower))
+      zqCSO::AddZOrderObjects(*upper.object, *lower.object);
   }
-  /// Objects of one colour look the same in any order, and are no partners.
-  void FindLowerPartners(const Painted& upper) const {
-    for (const int32_t number : m_index.Near(upper.rect)) {
-      const Painted& lower = m_painted[static_cast<size_t>(number)];
-      if (!upper.object->SameDrawColor(*lower.object) && upper.Overlaps(lower))
-        zqCSO::AddZOrderObjects(*upper.object, *lower.object);
-    }
-  }
-
- private:
-  std::vector<Painted> m_painted;
-  zqRectIndex m_index;
-};
+}
 
 /// Only white text on bare paper is made invisible. The rest is painted as before: a clip knows better where
 /// the ink lies, and what was set aside as blanks may be letters of a font that tells lies.
@@ -70,7 +57,7 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
   GetParameter("Retain Invisible Graphics", retainInvisible);
   GetParameter("Retain White Bkgd Graphics", retainWhite);
 
-  Canvas canvas;
+  zqPlaced<Painted> canvas;  // what has been painted so far
   zqArtifact* none = nullptr;
   uint32_t count = 0;
   // Fields and links are drawn over all content of the page, wherever they stand.
@@ -85,12 +72,12 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
       painted.rect = object->m_visRect;
       hasArea = true;
     }
-    if (hasArea) canvas.FindLowerPartners(painted);
+    if (hasArea) FindLowerPartners(painted, canvas);
 
     const bool unseen = !placed || (!object->IsVisible() && !retainInvisible) ||
                         (white && object->SizeZOrderList(false, zqLowerPartners) == 0);
     if (!unseen) {
-      if (hasArea) canvas.Add(painted);
+      if (hasArea) canvas.Add(painted, painted.rect);
     } else if (text) {
       Hide(static_cast<zqTextRun&>(*object));
     } else if (object->IsOfType(zqAnyDrawing) && !RemoveKidFromPage(false, none, page, object)) {

@@ -6,7 +6,7 @@
 
 #include "bridge/form_text.h"
 #include "foundation/list.h"
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/prepare/remove_structure.h"
 #include "ks/common/geometry.h"
@@ -47,12 +47,9 @@ class Places {
   explicit Places(const Objects& objects) {
     for (const zqCSO* object : objects) Add(object->m_visRect);
   }
-  void Add(const zqRect& place) {
-    m_index.Add(static_cast<int32_t>(m_places.size()), place);
-    m_places.push_back(place);
-  }
+  void Add(const zqRect& place) { m_places.Add(place); }
   bool Touch(const zqRect& rect) const {
-    return m_index.Any(rect, [&](int32_t n) { return RectsOverlap(rect, m_places[static_cast<size_t>(n)]); });
+    return m_places.Any(rect, [&](const zqRect& place) { return RectsOverlap(rect, place); });
   }
   /// Whether most of the rectangle lies on them; those that are higher than the limit don't count.
   bool HoldMost(const zqRect& rect, int32_t highest = INT32_MAX) const {
@@ -67,15 +64,13 @@ class Places {
  private:
   uint64_t Common(const zqRect& rect, int32_t highest) const {
     uint64_t common = 0;
-    for (const int32_t number : m_index.Near(rect)) {
-      const zqRect& place = m_places[static_cast<size_t>(number)];
+    for (const zqRect& place : m_places.Near(rect)) {
       if (place.Height() <= highest) common += place.CommonArea(rect);
     }
     return common;
   }
 
-  std::vector<zqRect> m_places;
-  zqRectIndex m_index;
+  zqPlaced<zqRect> m_places;
 };
 
 struct PageText {

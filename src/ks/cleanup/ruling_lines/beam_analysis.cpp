@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "foundation/histogram.h"
+#include "foundation/placed.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/common/directions.h"
@@ -143,28 +144,25 @@ class DoubleRules {
   /// box on its far side and has another beside it.
   bool AreSidesOfCells(const zqRect& first, const zqRect& second, bool horizontal) const {
     const auto isNear = [](int32_t a, int32_t b) { return std::abs(a - b) <= kCorner; };
-    const auto isDrawn = [](const Drawn& beams, const zqRect& place, const auto& test) {
-      return beams.index.Any(place, [&](int32_t i) { return test(beams.rects[static_cast<size_t>(i)]); });
-    };
     const int32_t room = m_page.minTextHeight;  // less holds no text
     if (LengthAcross(Enclosing(first, second), horizontal) > room) return false;
     const zqSegm along = ExtentAlong(first, horizontal), other = ExtentAlong(second, horizontal);
     const auto isOfCell = [&](const zqRect& side, bool before) {
       const zqSegm across = ExtentAcross(side, horizontal);
       const auto isCorner = [&](int32_t end) {
-        return isDrawn(m_drawn[!horizontal], RectOfLine({end - kCorner, end + kCorner}, across, horizontal),
-                       [&](const zqRect& upright) {
-                         const zqSegm its = ExtentAcross(upright, horizontal);
-                         return before ? isNear(its.end, across.end) : isNear(its.start, across.start);
-                       });
+        return m_drawn[!horizontal].Any(
+            RectOfLine({end - kCorner, end + kCorner}, across, horizontal), [&](const zqRect& upright) {
+              const zqSegm its = ExtentAcross(upright, horizontal);
+              return before ? isNear(its.end, across.end) : isNear(its.start, across.start);
+            });
+      };
+      const auto isBeside = [&](const zqRect& other) {
+        return OverlapAlong(other, side, horizontal) <= 0 &&
+               isNear(ExtentAcross(other, horizontal).start, across.start);
       };
       return isCorner(along.start) && isCorner(along.end) &&
-             isDrawn(m_drawn[horizontal],
-                     RectOfLine({along.start - room, along.end + room}, across, horizontal),
-                     [&](const zqRect& beside) {
-                       return OverlapAlong(beside, side, horizontal) <= 0 &&
-                              isNear(ExtentAcross(beside, horizontal).start, across.start);
-                     });
+             m_drawn[horizontal].Any(RectOfLine({along.start - room, along.end + room}, across, horizontal),
+                                     isBeside);
     };
     return isNear(along.start, other.start) && isNear(along.end, other.end) && isOfCell(first, true) &&
            isOfCell(second, false);
@@ -190,18 +188,9 @@ class DoubleRules {
     return HoldsText(m_texts, RectOfLine(segm::Common(a, b), gap, horizontal));
   }
 
-  struct Drawn {
-    void Add(const zqRect& rect) {
-      index.Add(static_cast<int32_t>(rects.size()), rect);
-      rects.push_back(rect);
-    }
-    std::vector<zqRect> rects;
-    zqRectIndex index;
-  };
-
   zqRulingPage& m_page;
   const int32_t m_tolerance;
-  Drawn m_drawn[2];  ///< vertical beams and horizontal ones, before any were merged
+  zqPlaced<zqRect> m_drawn[2];  ///< vertical beams and horizontal ones, before any were merged
   const zqObjectCache m_texts;
   zqHistogram m_textY, m_textX;  // of the text among the beams
 };

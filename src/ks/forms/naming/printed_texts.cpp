@@ -236,11 +236,11 @@ zqSegm PrintedTexts::CellOf(const Phrase& phrase) const {
   const zqRect& t = phrase.rect;
   const zqSegm text(t.left - phrase.size, t.right + phrase.size);
   zqSegm cell(INT32_MIN, INT32_MAX);
-  m_upright.ForEachAt(t.Center().y, [&](const zqRect& line) {
+  for (const zqRect& line : m_upright.At(t.Center().y)) {
     const int32_t x = line.Center().x;
     if (x <= t.left + phrase.size) cell.start = std::max(cell.start, x);
     if (x >= t.right - phrase.size) cell.end = std::min(cell.end, x);
-  });
+  }
   return cell.start == INT32_MIN || cell.end == INT32_MAX
              ? text
              : zqSegm(std::min(text.start, cell.start), std::max(text.end, cell.end));

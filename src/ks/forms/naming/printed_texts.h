@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/placed.h"
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/forms/naming/field_names.h"
@@ -44,33 +45,24 @@ bool OnOneLine(const Phrase& a, const Phrase& b);
 class Places {
  public:
   void Add(const zqRect& rect) {
-    m_index.Add(static_cast<int32_t>(m_rects.size()), rect);
-    m_heights.Add(static_cast<int32_t>(m_rects.size()), {rect.top, rect.bottom, 0, 0});
-    m_rects.push_back(rect);
+    m_rects.Add(rect);
+    m_heights.Add(rect, {rect.top, rect.bottom, 0, 0});
   }
   /// Whether one that touches the stretch between these ends passes the test.
   template <class Test>
   bool Any(const zqSegm& x, const zqSegm& y, Test test) const {
-    return x.start <= x.end && y.start <= y.end &&
-           m_index.Any({y.start, y.end, x.start, x.end},
-                       [&](int32_t i) { return test(m_rects[static_cast<size_t>(i)]); });
+    return x.start <= x.end && y.start <= y.end && m_rects.Any({y.start, y.end, x.start, x.end}, test);
   }
   /// The one with the least distance, which is no shorter than the gap to it; null for none.
   template <class Distance>
   const zqRect* Nearest(const zqRect& rect, Distance distance) const {
-    const int32_t i =
-        m_index.Nearest(rect, [&](int32_t k) { return distance(m_rects[static_cast<size_t>(k)]); });
-    return i < 0 ? nullptr : &m_rects[static_cast<size_t>(i)];
+    return m_rects.Nearest(rect, distance);
   }
   /// What reaches some height.
-  template <class Action>
-  void ForEachAt(int32_t y, Action action) const {
-    for (const int32_t i : m_heights.Near({y, y, 0, 0})) action(m_rects[static_cast<size_t>(i)]);
-  }
+  std::vector<zqRect> At(int32_t y) const { return m_heights.Near({y, y, 0, 0}); }
 
  private:
-  std::vector<zqRect> m_rects;
-  zqRectIndex m_index, m_heights;
+  zqPlaced<zqRect> m_rects, m_heights;
 };
 
 /// What is printed on a page with fields: the texts as they are read, and the ruling lines between them. It

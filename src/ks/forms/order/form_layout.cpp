@@ -69,23 +69,15 @@ std::span<const zqFormBand> zqFormBands::Near(const zqRect& area) const {
           })};
 }
 
-zqFormIndex::zqFormIndex(const zqOrderFormField& layout, uint32_t kinds)
-    : m_objects(zqFormObjects(layout.page, kinds)) {
-  int32_t number = 0;
-  for (const zqFormObject* object : m_objects) {
+zqFormIndex::zqFormIndex(const zqOrderFormField& layout, uint32_t kinds) {
+  for (zqFormObject* object : zqFormObjects(layout.page, kinds)) {
     zqRect rect = object->m_rect;
     if (object->IsOfType(zqFormStaticText)) {
       const auto& text = static_cast<const zqStaticText&>(*object);
       rect.bottom = std::max(rect.bottom, text.m_baseline + layout.TextSize(text));
     }
-    m_index.Add(number++, rect);
+    m_objects.Add(object, rect);
   }
-}
-
-std::vector<zqFormObject*> zqFormIndex::Near(const zqRect& area) const {
-  std::vector<zqFormObject*> near;
-  for (const int32_t number : m_index.Near(area)) near.push_back(m_objects[static_cast<size_t>(number)]);
-  return near;
 }
 
 void ClearLists(zqOrderFormField& layout) {

@@ -2,7 +2,7 @@
 #include <span>
 #include <vector>
 
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "model/forms/form_line.h"
 #include "model/forms/form_page.h"
 
@@ -69,9 +69,8 @@ class zqFormIndex {
 
   /// All that may touch the area, in the order that the page had. A text counts down to a size below its
   /// baseline.
-  std::vector<zqFormObject*> Near(const zqRect& area) const;
+  std::vector<zqFormObject*> Near(const zqRect& area) const { return m_objects.Near(area); }
 
  private:
-  std::vector<zqFormObject*> m_objects;
-  zqRectIndex m_index;
+  zqPlaced<zqFormObject*> m_objects;
 };

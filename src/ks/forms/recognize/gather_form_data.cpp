@@ -10,7 +10,7 @@
 #include "engine/spied.h"
 #include "foundation/outline.h"
 #include "foundation/path.h"
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -84,17 +84,13 @@ bool HasSizeOfCheckBox(zqCSO& graphic) {
 /// part of it.
 class KnownLines {
  public:
-  void Add(const zqRect& rect, bool horizontal) {
-    m_index.Add(static_cast<int32_t>(m_lines.size()), rect);
-    m_lines.push_back({rect, horizontal});
-  }
+  void Add(const zqRect& rect, bool horizontal) { m_lines.Add({rect, horizontal}, rect); }
   /// Whether another line touches this one along most of its length.
   bool Have(const zqRect& rect, bool horizontal) const {
     constexpr int32_t kAlong = 80;    // percent
     constexpr int32_t kTouching = 4;  // units
     const zqRect near = Inflated(rect, horizontal ? 0 : kTouching, horizontal ? kTouching : 0);
-    return m_index.Any(near, [&](int32_t number) {
-      const Line& line = m_lines[static_cast<size_t>(number)];
+    return m_lines.Any(near, [&](const Line& line) {
       return line.horizontal == horizontal && RectsOverlap(near, line.rect) &&
              100 * int64_t{OverlapAlong(near, line.rect, horizontal)} >=
                  kAlong * int64_t{LengthAlong(near, horizontal)};
@@ -106,8 +102,7 @@ class KnownLines {
     zqRect rect;
     bool horizontal;
   };
-  std::vector<Line> m_lines;
-  zqRectIndex m_index;
+  zqPlaced<Line> m_lines;
 };
 
 // --- Fields

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
@@ -208,21 +208,18 @@ int16_t MergeEnclosedGraphics(zqRegionPage& page) {
                              zqGrArtifact | zqGrDifficult;
   OneDSet figuresX, figuresY;
   if (CountPrincipalElems(page, zqGrFigure, 0, zqAnyDrawing, &figuresX, &figuresY) == 0) return page.status;
-  std::vector<zqGraphicElem*> figures;
-  zqRectIndex places;
+  zqPlaced<zqGraphicElem*> figures;
   for (zqGraphicElem& figure : Principals(page)) {
-    if (figure.grType != zqGrFigure || figure.outline.GetComplex().IsEmpty()) continue;
-    places.Add(static_cast<int32_t>(figures.size()), figure.outline.GetComplex().BoundRect());
-    figures.push_back(&figure);
+    const zqComplex& shape = figure.outline.GetComplex();
+    if (figure.grType == zqGrFigure && !shape.IsEmpty()) figures.Add(&figure, shape.BoundRect());
   }
   for (zqGraphicElem& element : Principals(page)) {
     if (!element.ContainsSubType(kLoose) || !figuresX.Contains(element.rect.XProj()) ||
         !figuresY.Contains(element.rect.YProj()))
       continue;
-    for (const int32_t near : places.Near(element.rect)) {
-      zqGraphicElem& figure = *figures[static_cast<size_t>(near)];
-      if (!figure.outline.GetComplex().Contains(element.rect, 100)) continue;
-      if (!Succeeded(page, MergeGrElems(page, element, figure))) return page.status;
+    for (zqGraphicElem* figure : figures.Near(element.rect)) {
+      if (!figure->outline.GetComplex().Contains(element.rect, 100)) continue;
+      if (!Succeeded(page, MergeGrElems(page, element, *figure))) return page.status;
       break;
     }
   }

@@ -6,6 +6,7 @@
 
 #include "bridge/form_text.h"
 #include "engine/ks.h"
+#include "foundation/placed.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
@@ -122,14 +123,10 @@ bool DissolveRegion(zqRegionPage& page, zqRegCandidate& candidate) {
 class LooseObjects {
  public:
   explicit LooseObjects(const zqRegionPage& page) : m_page(page.cso) {
-    for (zqCSO* kid : Below(page.cso, zqLinesAndAnnots | zqTypeTable, 0, 1)) {
-      m_kidPlaces.Add(static_cast<int32_t>(m_kids.size()), kid->GetOutline(zqPathVisible)->GetRect());
-      m_kids.push_back(kid);
-    }
+    for (zqCSO* kid : Below(page.cso, zqLinesAndAnnots | zqTypeTable, 0, 1))
+      m_kids.Add(kid, kid->GetOutline(zqPathVisible)->GetRect());
     for (const zqGraphicElem& element : PayloadsOf<zqGraphicElem>(page.graphicList.get())) {
-      if (element.grType != zqGrBox || element.figureCso != nullptr) continue;
-      m_boxPlaces.Add(static_cast<int32_t>(m_boxes.size()), element.rect);
-      m_boxes.push_back(&element);
+      if (element.grType == zqGrBox && element.figureCso == nullptr) m_boxes.Add(&element, element.rect);
     }
   }
 
@@ -143,8 +140,7 @@ class LooseObjects {
     const auto add = [&objects](zqCSO* object) {
       if (objects.search(*object) == nullptr) objects.add(*object);
     };
-    for (int32_t i : m_kidPlaces.Near(area)) {
-      zqCSO* kid = m_kids[static_cast<size_t>(i)];
+    for (zqCSO* kid : m_kids.Near(area)) {
       if (kid->Parent() != m_page || !kid->IsOfType(types) ||
           (orientation != zqOrientUnknown && kid->IsOfType(zqTypeTextLine) &&
            kid->Orientation(false) != orientation))
@@ -154,19 +150,17 @@ class LooseObjects {
                  : (shape & outline) && outline.Contains(shape.GetRect(), 50))
         add(kid);
     }
-    for (int32_t i : m_boxPlaces.Near(area)) {
-      const zqGraphicElem& box = *m_boxes[static_cast<size_t>(i)];
-      if (box.cso->Parent() != m_page || !(outline & box.rect)) continue;
-      add(box.cso);
-      for (const zqGraphicElem* component : box.components) add(component->cso);
+    for (const zqGraphicElem* box : m_boxes.Near(area)) {
+      if (box->cso->Parent() != m_page || !(outline & box->rect)) continue;
+      add(box->cso);
+      for (const zqGraphicElem* component : box->components) add(component->cso);
     }
   }
 
  private:
   const zqCSO* m_page;
-  std::vector<zqCSO*> m_kids;
-  std::vector<const zqGraphicElem*> m_boxes;
-  zqRectIndex m_kidPlaces, m_boxPlaces;
+  zqPlaced<zqCSO*> m_kids;
+  zqPlaced<const zqGraphicElem*> m_boxes;
 };
 
 void MoveRegTextlinesIntoCSO(const zqRegionPage& page, const zqRegCandidate& candidate,

@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "foundation/onedset.h"
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
@@ -75,8 +75,8 @@ struct Box {
 
 class PanelFinder {
  public:
-  explicit PanelFinder(zqCSO& page) : m_lines(zqLinesOf(page, zqTypeArtifact)) {
-    for (size_t i = 0; i < m_lines.size(); ++i) m_places.Add(static_cast<int32_t>(i), m_lines[i]->m_visRect);
+  explicit PanelFinder(zqCSO& page) {
+    for (zqTextLine* line : zqLinesOf(page, zqTypeArtifact)) m_lines.Add(line, line->m_visRect);
     for (zqCSO* shape : DrawnOn(page, zqTypeRect | zqTypeGraphic)) {
       const zqRect& place = shape->m_visRect;
       if (IsLargeEnough(place) && IsBox(*shape) &&
@@ -110,7 +110,7 @@ class PanelFinder {
   /// Boxes across all text, such as the tint behind the head of a letter, and rows of boxes below columns.
   std::vector<zqRect> FindBands() const {
     zqRect text;
-    for (const zqTextLine* line : m_lines) text.Enclose(line->m_visRect);
+    for (const zqTextLine* line : m_lines.All()) text.Enclose(line->m_visRect);
     std::vector<zqRect> bands;
     for (const Box& box : m_boxes) {
       if (box.IsBar()) continue;
@@ -168,8 +168,7 @@ class PanelFinder {
       return ground != nullptr && text != nullptr && ground->SerialNumberCompare(*text) > 0;
     };
     Box box{place, {}};
-    for (const int32_t i : m_places.Near(place)) {
-      zqTextLine* const line = m_lines[static_cast<size_t>(i)];
+    for (zqTextLine* const line : m_lines.Near(place)) {
       if (!RectsOverlap(line->m_visRect, place)) continue;
       if (place.Contains(line->m_visRect, kInside)) {
         box.lines.push_back(line);
@@ -185,7 +184,7 @@ class PanelFinder {
   /// Whether most lines are parts of rows that go on beside the box, as in a table, and not in another panel.
   bool StandsInRows(const Box& box) const {
     const auto inRows = std::ranges::count_if(box.lines, [&](zqTextLine* line) {
-      return std::ranges::any_of(m_lines, [&](zqTextLine* other) {
+      return std::ranges::any_of(m_lines.All(), [&](zqTextLine* other) {
         return AreOnOneBaseline(*line, *other) && !box.rect.Contains(other->m_visRect, kInside) &&
                !IsInOtherPanel(*other, box);
       });
@@ -209,8 +208,9 @@ class PanelFinder {
       const auto holds = [&](const Box& box) { return box.rect.Contains(line->m_visRect, kInside); };
       return row.Contains(line->m_visRect, kInside) && std::ranges::none_of(m_boxes, holds);
     };
-    return std::ranges::any_of(m_boxes, isInColumn) || std::ranges::any_of(m_lines, isBetween) ? first.rect
-                                                                                               : row;
+    return std::ranges::any_of(m_boxes, isInColumn) || std::ranges::any_of(m_lines.All(), isBetween)
+               ? first.rect
+               : row;
   }
 
   bool TouchesAnother(const Box& box) const {
@@ -236,7 +236,7 @@ class PanelFinder {
   }
 
   bool HasTextBeside(const zqRect& panel) const {
-    return std::ranges::any_of(m_lines, [&](const zqTextLine* line) {
+    return std::ranges::any_of(m_lines.All(), [&](const zqTextLine* line) {
       const zqRect& place = line->m_visRect;
       return segm::Overlap(place.YProj(), panel.YProj()) && !segm::Overlap(place.XProj(), panel.XProj());
     });
@@ -245,7 +245,7 @@ class PanelFinder {
   /// Round nearly all of the text.
   bool IsFrameOfPage(const Box& box) const {
     constexpr size_t kNearlyAll = 90;  // percent
-    return 100 * box.lines.size() > kNearlyAll * m_lines.size();
+    return 100 * box.lines.size() > kNearlyAll * m_lines.All().size();
   }
 
   /// Whether the bar with the title lies in the box, and there is no text below it.
@@ -264,8 +264,7 @@ class PanelFinder {
            std::abs(bar.right - box.right) < height / 2;
   }
 
-  std::vector<zqTextLine*> m_lines;
-  zqRectIndex m_places;
+  zqPlaced<zqTextLine*> m_lines;
   std::vector<Box> m_boxes;
   std::vector<zqRect> m_uprights, m_rulesAcross;  ///< the latter from the top
 };

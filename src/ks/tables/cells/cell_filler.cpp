@@ -86,9 +86,7 @@ zqCellFiller::zqCellFiller(zqTable& table, const char* source) : m_table(table),
 }
 
 void zqCellFiller::Note(zqCSO& object) {
-  if (!VisibleRectOf(object).IsValid()) return;
-  m_index.Add(static_cast<int32_t>(m_content.size()), VisibleRectOf(object));
-  m_content.push_back(&object);
+  if (VisibleRectOf(object).IsValid()) m_content.Add(&object, VisibleRectOf(object));
 }
 
 bool zqCellFiller::FitText(zqCSO& text, const zqRect& cell) {
@@ -147,10 +145,10 @@ bool zqCellFiller::FillUpCell(zqTableCell& cell, bool singleCell) {
   constexpr int32_t kDrawingInside = 75, kWhollyInside = 98;  // percent
   const zqRect rect = VisibleRectOf(cell);
   if (!rect.IsValid()) return true;
-  std::vector<zqCSO*> touched;
-  for (const int32_t i : m_index.Near(rect))
-    if (m_content[i]->Parent() == &m_table && RectsOverlap(rect, VisibleRectOf(*m_content[i])))
-      touched.push_back(m_content[i]);
+  std::vector<zqCSO*> touched = m_content.Near(rect);
+  std::erase_if(touched, [&](zqCSO* object) {
+    return object->Parent() != &m_table || !RectsOverlap(rect, VisibleRectOf(*object));
+  });
   std::ranges::sort(touched, [](const zqCSO* a, const zqCSO* b) { return a->Compare(*b) < 0; });
 
   std::vector<zqCSO*> drawings;

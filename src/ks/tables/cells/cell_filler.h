@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 
 class zqCSO;
 class zqTable;
@@ -30,7 +30,6 @@ class zqCellFiller {
 
   zqTable& m_table;
   const char* m_source;
-  std::vector<zqCSO*> m_content;  ///< also what has been moved
-  zqRectIndex m_index;
+  zqPlaced<zqCSO*> m_content;      ///< also what has been moved
   std::vector<zqRect> m_rules[2];  ///< the drawn lines near the table: vertical, horizontal
 };

@@ -6,7 +6,7 @@
 #include <set>
 #include <vector>
 
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "ks/cleanup/ruling_lines/area_text.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
@@ -36,21 +36,19 @@ bool StandApart(const zqTblPrototype& grid, zqCSO& page, size_t fewestTexts) {
   }
   std::set<size_t> filled;
   for (const auto& [text, place] : placeOf) filled.insert(place);
-  std::vector<zqRect> boxes;
-  for (const size_t place : filled) boxes.push_back(places[place]);
+  zqPlaced<zqRect> boxes;
+  for (const size_t place : filled) boxes.Add(places[place]);
   // Cells may have gaps between them, but no room for a text, and then those of a row are level.
-  zqRectIndex index;
-  for (int32_t i = 0; i < std::ssize(boxes); ++i) index.Add(i, boxes[static_cast<size_t>(i)]);
   const auto standsApart = [&](const zqRect& box) {
-    return !index.Any(Inflated(box, line), [&](int32_t i) {
-      const zqRect& other = boxes[static_cast<size_t>(i)];
+    return !boxes.Any(Inflated(box, line), [&](const zqRect& other) {
       const bool level =
           std::abs(box.top - other.top) <= kThickest && std::abs(box.bottom - other.bottom) <= kThickest;
       return &other != &box && RectsOverlap(Inflated(box, level ? line : kThickest), other);
     });
   };
-  const auto apart = std::ranges::count_if(boxes, standsApart);
-  return apart > 1 && 2 * apart > std::ssize(boxes) && placeOf.size() >= fewestTexts * boxes.size();
+  const auto apart = std::ranges::count_if(boxes.All(), standsApart);
+  return apart > 1 && 2 * apart > std::ssize(boxes.All()) &&
+         placeOf.size() >= fewestTexts * boxes.All().size();
 }
 
 }  // namespace

@@ -37,9 +37,8 @@ zqTextLine* LineOf(zqTextRun& run) { return static_cast<zqTextLine*>(run.GetMy(z
 
 PageRuns::PageRuns(zqCSO& page) {
   for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
-    if (!IsUpright(*run) || !run->m_visRect.IsValid() || LineOf(*run) == nullptr) continue;
-    m_index.Add(static_cast<int32_t>(m_runs.size()), run->m_visRect);
-    m_runs.push_back(run);
+    if (IsUpright(*run) && run->m_visRect.IsValid() && LineOf(*run) != nullptr)
+      m_runs.Add(run, run->m_visRect);
   }
 }
 
@@ -62,7 +61,7 @@ bool PageRuns::IsPartOfSign(const zqRect& bar) {
 
 std::vector<std::pair<zqTextRun*, zqTextRun*>> PageRuns::Roots() const {
   std::vector<std::pair<zqTextRun*, zqTextRun*>> roots;
-  for (zqTextRun* run : m_runs) {
+  for (zqTextRun* run : m_runs.All()) {
     const auto root = m_roots.find(run);
     if (root == m_roots.end() || Trimmed(run->m_unicode) != L"\u221A") continue;
     const zqRect& place = root->second;
@@ -96,12 +95,6 @@ bool PageRuns::HasBetween(const zqRect& a, const zqRect& b) const {
                                const int32_t middle = run->m_visRect.Center().x;
                                return a.right <= middle && middle <= b.left;
                              });
-}
-
-std::vector<zqTextRun*> PageRuns::Near(const zqRect& rect) const {
-  std::vector<zqTextRun*> near;
-  for (const int32_t i : m_index.Near(rect)) near.push_back(m_runs[static_cast<size_t>(i)]);
-  return near;
 }
 
 // --- Signs and letters

@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/placed.h"
 #include "foundation/rect.h"
-#include "foundation/rect_index.h"
 
 class zqCSO;
 class zqTextLine;
@@ -37,13 +37,12 @@ class PageRuns {
   zqRect PlaceOf(const zqTextRun& run) const;
   /// Whether a letter or a sign stands between two that follow each other.
   bool HasBetween(const zqRect& a, const zqRect& b) const;
-  std::vector<zqTextRun*> Near(const zqRect& rect) const;
+  std::vector<zqTextRun*> Near(const zqRect& rect) const { return m_runs.Near(rect); }
 
  private:
   bool IsPartOfSign(const zqRect& bar);
 
-  std::vector<zqTextRun*> m_runs;
-  zqRectIndex m_index;
+  zqPlaced<zqTextRun*> m_runs;
   std::unordered_map<const zqTextRun*, zqRect> m_roots;
 };
 

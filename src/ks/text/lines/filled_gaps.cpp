@@ -8,8 +8,8 @@
 #include "ks/text/lines/line_tools.h"
 #include "model/text_run.h"
 
-zqFilledGaps::zqFilledGaps(const std::vector<zqTextRun*>& runs) : m_runs(runs) {
-  for (size_t i = 0; i < runs.size(); ++i) m_index.Add(static_cast<int32_t>(i), runs[i]->m_visRect);
+zqFilledGaps::zqFilledGaps(const std::vector<zqTextRun*>& runs) {
+  for (zqTextRun* run : runs) m_runs.Add(run, run->m_visRect);
 }
 
 zqTextRun* zqFilledGaps::FillerBetween(zqTextRun& run, zqTextRun& next) const {
@@ -25,8 +25,7 @@ zqTextRun* zqFilledGaps::FillerBetween(zqTextRun& run, zqTextRun& next) const {
     return other.m_fontId != run.m_fontId ||
            (inRow && isSign(other) && other.BaseLine(true) != run.BaseLine(true));
   };
-  for (const int32_t i : m_index.Near(gap)) {
-    zqTextRun* const other = m_runs[static_cast<size_t>(i)];
+  for (zqTextRun* const other : m_runs.Near(gap)) {
     const zqRect& place = other->m_visRect;
     if (isOther(*other) && place.Width() > touching && place.left >= gap.left - touching &&
         2 * (int64_t{place.left} - gap.left) <= EmOf(run) && place.right <= gap.right + touching &&
@@ -39,7 +38,7 @@ zqTextRun* zqFilledGaps::FillerBetween(zqTextRun& run, zqTextRun& next) const {
 std::vector<zqTextRun*> zqFilledGaps::InPlace() const {
   std::vector<zqTextRun*> inPlace;
   std::unordered_set<const zqTextRun*> taken;
-  for (zqTextRun* next : m_runs) {
+  for (zqTextRun* next : m_runs.All()) {
     if (taken.contains(next)) continue;
     zqTextRun* const filler = inPlace.empty() ? nullptr : FillerBetween(*inPlace.back(), *next);
     // Only raised signs are drawn before their line.

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 
 class zqTextRun;
 
@@ -19,6 +19,5 @@ class zqFilledGaps {
   std::vector<zqTextRun*> InPlace() const;
 
  private:
-  const std::vector<zqTextRun*>& m_runs;
-  zqRectIndex m_index;
+  zqPlaced<zqTextRun*> m_runs;
 };

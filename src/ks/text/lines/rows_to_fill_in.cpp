@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "foundation/placed.h"
 #include "foundation/rect_index.h"
 #include "ks/common/answers.h"
 #include "ks/common/geometry.h"
@@ -35,23 +36,20 @@ class Edges {
       constexpr int32_t kLargestBox = zqUnitsPerInch / 4;
       const zqRect& place = drawing->m_visRect;
       if (LongerSide(place) <= kLargestBox && LongerSide(place) < 2 * ShorterSide(place)) continue;
-      m_index.Add(static_cast<int32_t>(m_places.size()), place);
-      m_places.push_back(place);
+      m_places.Add(place);
     }
   }
   bool StandBetween(const zqRect& text, const zqRect& next) const {
     const zqSegm gap(text.right, next.left);
     const int32_t level = text.Center().y;
-    return m_index.Any({level, level, gap.start, gap.end}, [&](int32_t number) {
-      const zqRect& place = m_places[static_cast<size_t>(number)];
+    return m_places.Any({level, level, gap.start, gap.end}, [&](const zqRect& place) {
       return place.Height() >= text.Height() && place.YProj().IsValInside(level) &&
              (gap.IsValInside(place.left) || gap.IsValInside(place.right));
     });
   }
 
  private:
-  std::vector<zqRect> m_places;
-  zqRectIndex m_index;
+  zqPlaced<zqRect> m_places;
 };
 
 bool Join(zqTextLine& line, zqTextLine& next) {

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "fonts/glyph_names.h"
-#include "foundation/rect_index.h"
+#include "foundation/placed.h"
 #include "foundation/win_ansi.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/common/geometry.h"
@@ -229,16 +229,13 @@ class RunFinder {
     for (zqTextRun* run : zqRunsOf(page)) Add(*run);
   }
   void Add(zqTextRun& run) {
-    if (!run.m_visRect.IsValid()) return;
-    m_index.Add(static_cast<int32_t>(m_runs.size()), run.m_visRect);
-    m_runs.push_back(&run);
+    if (run.m_visRect.IsValid()) m_runs.Add(&run, run.m_visRect);
   }
   /// The first in the document that overlaps the box, as all that holds it does.
   zqTextRun* GetPrevRun(const zqRect& box) const {
     if (!box.IsValid()) return nullptr;
     zqTextRun* first = nullptr;
-    for (const int32_t i : m_index.Near(box)) {
-      zqTextRun* run = m_runs[static_cast<size_t>(i)];
+    for (zqTextRun* run : m_runs.Near(box)) {
       const zqCSO* at = run;
       while (at != &m_page && RectsOverlap(at->m_visRect, box)) at = at->Parent();
       if (at == &m_page && (first == nullptr || run->Compare(*first) < 0)) first = run;
@@ -248,8 +245,7 @@ class RunFinder {
 
  private:
   const zqCSO& m_page;
-  std::vector<zqTextRun*> m_runs;
-  zqRectIndex m_index;
+  zqPlaced<zqTextRun*> m_runs;
 };
 
 }  // namespace
