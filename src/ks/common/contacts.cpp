@@ -125,16 +125,12 @@ bool TellsContact(std::wstring_view text) {
 
 bool HasPlaceNumber(std::wstring_view text) {
   constexpr size_t kDigitsOfYear = 4;
-  while (!text.empty()) {
-    const size_t end = std::min(text.find_first_of(kBlanksOfText), text.size());
-    const std::wstring_view word = text.substr(0, end);
+  return AnyWord(text, [](std::wstring_view word) {
     const auto digits = static_cast<size_t>(std::ranges::find_if_not(word, IsPlainDigit) - word.begin());
     const bool isYear = digits == kDigitsOfYear && (word.starts_with(L"19") || word.starts_with(L"20"));
     const bool isCounted = std::ranges::count_if(word, IsSmallLetter) > 1;  // as in "24-hour" and "2nd"
-    if (digits > 0 && !isYear && !isCounted) return true;
-    text.remove_prefix(std::min(end + 1, text.size()));
-  }
-  return false;
+    return digits > 0 && !isYear && !isCounted;
+  });
 }
 
 bool IsPlaceCode(std::wstring_view text) {
