@@ -93,9 +93,20 @@ const zqRect& PlaceInLine(const zqCSO& kid) {
   return kid.IsOfType(zqTypeTextRun) ? static_cast<const zqTextRun&>(kid).PlaceInLine() : kid.m_visRect;
 }
 
-/// Sorts neighbours by where they start, and moves those that stand elsewhere.
-template <class StartOf>
-bool SortByStart(const std::vector<zqCSO*>& kids, StartOf startOf) {
+/// Whether there is room for a blank between two numbers of a line from the right.
+bool StandApart(const zqCSO* number, const zqCSO* next) {
+  return 5 * (int64_t{number->m_visRect.left} - next->m_visRect.right) > number->m_visRect.Height();
+}
+
+std::vector<zqCSO*> KidsOf(const zqTextLine& line) {
+  std::vector<zqCSO*> kids;
+  for (zqCSO* kid = line.FirstKid(); kid; kid = kid->Next()) kids.push_back(kid);
+  return kids;
+}
+
+}  // namespace
+
+bool zqSortByStart(const std::vector<zqCSO*>& kids, const std::function<int32_t(zqCSO&)>& startOf) {
   std::vector<std::pair<int32_t, zqCSO*>> sorted;
   int32_t start = std::numeric_limits<int32_t>::min();
   for (zqCSO* kid : kids) {
@@ -115,19 +126,6 @@ bool SortByStart(const std::vector<zqCSO*>& kids, StartOf startOf) {
   }
   return true;
 }
-
-/// Whether there is room for a blank between two numbers of a line from the right.
-bool StandApart(const zqCSO* number, const zqCSO* next) {
-  return 5 * (int64_t{number->m_visRect.left} - next->m_visRect.right) > number->m_visRect.Height();
-}
-
-std::vector<zqCSO*> KidsOf(const zqTextLine& line) {
-  std::vector<zqCSO*> kids;
-  for (zqCSO* kid = line.FirstKid(); kid; kid = kid->Next()) kids.push_back(kid);
-  return kids;
-}
-
-}  // namespace
 
 zqTextLine::zqTextLine(bool created) : zqCSO(zqTypeTextLine, created) { m_nodeKind = VylNodeGrouping; }
 
@@ -379,7 +377,7 @@ bool zqTextLine::CheckForSeqTBLR(zqCSO* kid, bool strict) {
 
 bool zqTextLine::Reorder() {
   CalculateWritingMode();
-  if (!SortByStart(KidsOf(*this), [this](const zqCSO& kid) { return Start(&PlaceInLine(kid)); }))
+  if (!zqSortByStart(KidsOf(*this), [this](const zqCSO& kid) { return Start(&PlaceInLine(kid)); }))
     return false;
   if (WritingMode() != zqWriteRlTb) return true;
 
@@ -394,7 +392,7 @@ bool zqTextLine::Reorder() {
     }
     // Numbers without words follow each other from the right, and only the pieces of one belong together.
     if (!words) last = std::min(last, std::adjacent_find(from, kids.end(), StandApart));
-    if (!SortByStart({from, last + 1}, [](zqCSO& kid) { return kid.Start(); })) return false;
+    if (!zqSortByStart({from, last + 1}, [](zqCSO& kid) { return kid.Start(); })) return false;
     from = last;
   }
   return true;

@@ -1,5 +1,7 @@
 #pragma once
 #include <cstdint>
+#include <functional>
+#include <vector>
 
 #include "model/cso.h"
 #include "model/line_record.h"
@@ -69,3 +71,7 @@ class zqTextLine : public zqCSO {
   mutable std::shared_ptr<const zqLineRecord> m_record;
   mutable uint64_t m_recordAt = 0;  ///< zqTextEdits when it was last true
 };
+
+/// Sorts neighbours by where they start, and moves those that stand elsewhere. Those that start together keep
+/// their order. False when one cannot be moved.
+bool zqSortByStart(const std::vector<zqCSO*>& kids, const std::function<int32_t(zqCSO&)>& startOf);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -24,26 +23,9 @@ bool zqIsOneSign(std::wstring_view text) {
 }
 
 bool zqSortAlongLine(zqTextLine& line) {
-  std::vector<std::pair<int32_t, zqCSO*>> kids;
-  int32_t start = std::numeric_limits<int32_t>::min();
   const zqEdges edges = line.Edges();
-  for (zqCSO* kid = line.FirstKid(); kid != nullptr; kid = kid->Next()) {
-    // A blank without a place stays behind its neighbour.
-    if (kid->m_visRect.IsValid()) start = edges.Start(kid->m_visRect);
-    kids.emplace_back(start, kid);
-  }
-  const auto earlier = [](const auto& a, const auto& b) { return a.first < b.first; };
-  if (std::is_sorted(kids.begin(), kids.end(), earlier)) return true;
-  std::stable_sort(kids.begin(), kids.end(), earlier);
-  zqCSO* at = line.FirstKid();
-  for (const auto& [_, kid] : kids) {
-    if (kid == at) {
-      at = at->Next();
-    } else if (!at->InsertBefore(kid)) {
-      return false;
-    }
-  }
-  return true;
+  return zqSortByStart(zqKids(line, zqAllTypes),
+                       [&](const zqCSO& kid) { return edges.Start(kid.m_visRect); });
 }
 
 bool zqIsReadBefore(zqCSO& a, zqCSO& b, double below, double rowTolerance) {
