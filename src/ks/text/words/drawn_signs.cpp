@@ -4,9 +4,11 @@
 #include <cstdlib>
 #include <functional>
 #include <iterator>
+#include <set>
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "foundation/placed.h"
 #include "foundation/rect_index.h"
 #include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
@@ -22,20 +24,15 @@
 
 namespace {
 
-/// Objects, and where they lie.
-template <class T>
-struct Places {
-  explicit Places(std::vector<T*> objects) : all(std::move(objects)) {
-    for (size_t i = 0; i < all.size(); ++i) index.Add(static_cast<int32_t>(i), all[i]->m_visRect);
-  }
-  template <class Use>
-  void Near(const zqRect& rect, Use use) const {
-    for (const int32_t i : index.Near(rect)) use(*all[static_cast<size_t>(i)]);
-  }
+using PlacedDrawings = zqPlaced<zqCSO*>;
+using Texts = zqPlaced<zqTextRun*>;
 
-  std::vector<T*> all;
-  zqRectIndex index;
-};
+template <class T>
+zqPlaced<T*> ByPlace(const std::vector<T*>& objects) {
+  zqPlaced<T*> placed;
+  for (T* object : objects) placed.Add(object, object->m_visRect);
+  return placed;
+}
 
 struct Sign : zqDrawnSign {
   zqTextRun* label = nullptr;  ///< the nearest text before it in its row
@@ -55,7 +52,7 @@ bool IsPanel(const zqCSO& drawing) {
 
 /// The drawings that touch each other, as long as all are small. The ground of a row says nothing; where any
 /// other line comes near, it is no sign.
-Sign SignAt(const Places<zqCSO>& drawings, zqCSO& first, std::vector<bool>& seen) {
+Sign SignAt(const PlacedDrawings& drawings, const zqCSO& first, std::set<const zqCSO*>& seen) {
   Sign sign;
   sign.place = first.m_visRect;
   bool isAlone = true;
@@ -63,15 +60,14 @@ Sign SignAt(const Places<zqCSO>& drawings, zqCSO& first, std::vector<bool>& seen
   for (size_t before = SIZE_MAX; before != sign.parts.size() && isAlone && isSmall();) {
     before = sign.parts.size();
     const zqRect around = Inflated(sign.place, 1);
-    for (const int32_t i : drawings.index.Near(around)) {
-      zqCSO* const other = drawings.all[static_cast<size_t>(i)];
+    for (zqCSO* const other : drawings.Near(around)) {
       const zqRect& rect = other->m_visRect;
       if (!RectsOverlap(rect, around) || std::ranges::find(sign.parts, other) != sign.parts.end()) continue;
       if (LongerSide(rect) > kLargest) {
         isAlone &= IsPanel(*other) && rect.Contains(sign.place, 100);
         continue;
       }
-      seen[static_cast<size_t>(i)] = true;
+      seen.insert(other);
       sign.parts.push_back(other);
       sign.place.Enclose(rect);
     }
@@ -89,20 +85,20 @@ bool FitsLabel(const Sign& sign) {
 
 /// Whether text stands right beside a box, and not in it, as its answer does. A ring is a round
 /// box; the bullet of an item is smaller.
-bool HasAnswer(const Places<zqTextRun>& text, Sign& sign) {
+bool HasAnswer(const Texts& text, Sign& sign) {
   const wchar_t round = TickBoxOf(sign.character);
   if (!IsTickBox(sign.character) && round == 0) return false;
   const zqRect& place = sign.place;
   int64_t least = INT64_MAX;
   bool isFree = true;
-  text.Near(Inflated(place, kLargest, 0), [&](zqTextRun& run) {
-    const zqRect& rect = run.m_visRect;
+  for (zqTextRun* run : text.Near(Inflated(place, kLargest, 0))) {
+    const zqRect& rect = run->m_visRect;
     const int64_t gap = GapBetween(rect.XProj(), place.XProj());
     isFree &= !RectsOverlap(rect, place);
-    if (gap >= least || 2 * gap > 3 * EmOf(run) || !rect.YProj().IsValInside(place.Center().y)) return;
-    sign.label = &run;
+    if (gap >= least || 2 * gap > 3 * EmOf(*run) || !rect.YProj().IsValInside(place.Center().y)) continue;
+    sign.label = run;
     least = gap;
-  });
+  }
   if (!isFree || sign.label == nullptr || !FitsLabel(sign) || 2 * place.Height() < EmOf(*sign.label))
     return false;
   if (round == 0) return true;
@@ -112,23 +108,21 @@ bool HasAnswer(const Places<zqTextRun>& text, Sign& sign) {
 }
 
 /// Whether a sign stands in a row of text, and neither on a word nor right before one, as a bullet does.
-bool StandsInRow(const Places<zqTextRun>& text, const zqRect& page, Sign& sign) {
+bool StandsInRow(const Texts& text, const zqRect& page, Sign& sign) {
   const zqRect& place = sign.place;
   zqRect row = place;
   row.left = page.left;
   sign.label = nullptr;
-  text.Near(row, [&](zqTextRun& run) {
-    if (run.m_visRect.right <= place.left && zqYProjOverlap(run.m_visRect, place) > 0 &&
-        (sign.label == nullptr || run.m_visRect.right > sign.label->m_visRect.right))
-      sign.label = &run;
-  });
+  for (zqTextRun* run : text.Near(row)) {
+    if (run->m_visRect.right <= place.left && zqYProjOverlap(run->m_visRect, place) > 0 &&
+        (sign.label == nullptr || run->m_visRect.right > sign.label->m_visRect.right))
+      sign.label = run;
+  }
   if (sign.label == nullptr || !FitsLabel(sign)) return false;
   const int32_t em = EmOf(*sign.label);
   zqRect around = Inflated(place, em / 4, em / 2);
   around.right = zqClampCoord(int64_t{place.right} + 2 * em);
-  bool isFree = true;
-  text.Near(around, [&](const zqTextRun& run) { isFree &= !RectsOverlap(run.m_visRect, around); });
-  return isFree;
+  return !text.Any(around, [&](const zqTextRun* run) { return RectsOverlap(run->m_visRect, around); });
 }
 
 /// Whether signs below each other fill a column: one to a row, and at the height of their rows. A label of
@@ -169,13 +163,13 @@ std::vector<Sign> ButtonsOf(zqCSO& page) {
 /// All that is drawn like a sign. A field tells by itself whether it is ticked, and boxes side by side are
 /// there to be written in, a letter in each.
 std::vector<Sign> SignsOf(zqCSO& page) {
-  const Places<zqCSO> drawings(zqCollect(page, zqAnyDrawing, zqTypeArtifact | zqTypeFigure));
-  std::vector<bool> seen(drawings.all.size());
+  const PlacedDrawings drawings = ByPlace(zqCollect(page, zqAnyDrawing, zqTypeArtifact | zqTypeFigure));
+  std::set<const zqCSO*> seen;
   std::vector<Sign> signs;
   zqRectIndex places;
-  for (size_t i = 0; i < drawings.all.size(); ++i) {
-    if (seen[i] || LongerSide(drawings.all[i]->m_visRect) > kLargest) continue;
-    Sign sign = SignAt(drawings, *drawings.all[i], seen);
+  for (const zqCSO* drawing : drawings.All()) {
+    if (seen.contains(drawing) || LongerSide(drawing->m_visRect) > kLargest) continue;
+    Sign sign = SignAt(drawings, *drawing, seen);
     if (sign.character == 0) continue;
     places.Add(static_cast<int32_t>(signs.size()), sign.place);
     signs.push_back(std::move(sign));
@@ -184,19 +178,19 @@ std::vector<Sign> SignsOf(zqCSO& page) {
     places.Add(static_cast<int32_t>(signs.size()), button.place);
     signs.push_back(std::move(button));
   }
-  const Places<zqCSO> fields(zqCollect(page, zqTypeAnnot));
+  const PlacedDrawings fields = ByPlace(zqCollect(page, zqTypeAnnot));
   const auto isTaken = [&](const Sign& sign) {
     const auto isLikeIt = [&](int32_t i) {
       const Sign& other = signs[static_cast<size_t>(i)];
       return &other != &sign && other.character == sign.character;
     };
     const auto isKey = [&](int32_t i) { return AreKeys(sign, signs[static_cast<size_t>(i)]); };
-    bool taken =
+    const auto isUnder = [&](const zqCSO* field) { return RectsOverlap(field->m_visRect, sign.place); };
+    const bool isOneOfSeveral =
         IsTickBox(sign.character) && (places.Any(Inflated(sign.place, sign.place.Width(), 0), isLikeIt) ||
                                       places.Any(Inflated(sign.place, kNextKey, 0), isKey) ||
                                       places.Any(Inflated(sign.place, 0, kNextKey), isKey));
-    fields.Near(sign.place, [&](const zqCSO& field) { taken |= RectsOverlap(field.m_visRect, sign.place); });
-    return taken;
+    return isOneOfSeveral || fields.Any(sign.place, isUnder);
   };
   std::vector<Sign> free;
   std::ranges::remove_copy_if(signs, std::back_inserter(free), isTaken);
@@ -227,15 +221,21 @@ std::vector<Sign*> InColumns(std::vector<Sign*> signs) {
   return found;
 }
 
-/// Those that are read with the text of the page.
-std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
+/// Those that can be read: no blanks, and nothing hidden.
+std::vector<zqTextRun*> UprightRuns(zqCSO& page) {
   std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
   std::erase_if(
       runs, [](zqTextRun* run) { return !run->IsVisible() || run->m_contentChars == 0 || !IsUpright(*run); });
+  return runs;
+}
+
+/// Those that are read with the text of the page.
+std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
+  std::vector<zqTextRun*> runs = UprightRuns(page);
   for (const Sign& sign : signs)
     if (sign.parts.front()->IsOfType(zqTypeTextRun))
       std::erase_if(runs, [&](const zqCSO* run) { return std::ranges::count(sign.parts, run) > 0; });
-  const Places<zqTextRun> text(std::move(runs));
+  const Texts text = ByPlace(runs);
   std::vector<Sign*> boxes, others;
   for (Sign& sign : signs) {
     if (HasAnswer(text, sign))
@@ -261,8 +261,7 @@ std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
 
 /// The text right beside a place in its row, on one side, as the next word would be. Other pictures may stand
 /// between. Null where there is none, or lines above each other.
-zqTextRun* WordBeside(const Places<zqTextRun>& text, const Places<zqCSO>& pictures, zqRect place,
-                      bool before) {
+zqTextRun* WordBeside(const Texts& text, const PlacedDrawings& pictures, zqRect place, bool before) {
   constexpr int kMostPictures = 8;
   for (int i = 0; i < kMostPictures; ++i) {
     const auto gapTo = [&](const zqRect& rect) {
@@ -274,16 +273,15 @@ zqTextRun* WordBeside(const Places<zqTextRun>& text, const Places<zqCSO>& pictur
     };
     zqTextRun* word = nullptr;
     bool isOneLine = true;
-    text.Near(Inflated(place, kLargest, 0), [&](zqTextRun& run) {
-      if (!isBeside(run.m_visRect, EmOf(run))) return;
-      isOneLine &= word == nullptr || std::abs(run.m_baseline.y - word->m_baseline.y) < EmOf(run) / 2;
-      if (word == nullptr || gapTo(run.m_visRect) < gapTo(word->m_visRect)) word = &run;
-    });
+    for (zqTextRun* run : text.Near(Inflated(place, kLargest, 0))) {
+      if (!isBeside(run->m_visRect, EmOf(*run))) continue;
+      isOneLine &= word == nullptr || std::abs(run->m_baseline.y - word->m_baseline.y) < EmOf(*run) / 2;
+      if (word == nullptr || gapTo(run->m_visRect) < gapTo(word->m_visRect)) word = run;
+    }
     if (word != nullptr || !isOneLine) return isOneLine ? word : nullptr;
     const zqCSO* next = nullptr;
-    pictures.Near(Inflated(place, kLargest, 0), [&](const zqCSO& picture) {
-      if (isBeside(picture.m_visRect, kLargest / 3) && picture.m_visRect != place) next = &picture;
-    });
+    for (const zqCSO* picture : pictures.Near(Inflated(place, kLargest, 0)))
+      if (isBeside(picture->m_visRect, kLargest / 3) && picture->m_visRect != place) next = picture;
     if (next == nullptr) return nullptr;
     place = next->m_visRect;
   }
@@ -296,33 +294,30 @@ bool IsFormula(const zqCSO& picture) {
 
 /// Whether the row goes on in words, or the text stands between two formulas. A number beside one is not read
 /// with it.
-bool IsInSentence(const Places<zqTextRun>& text, const Places<zqCSO>& pictures, const zqTextRun& run) {
+bool IsInSentence(const Texts& text, const PlacedDrawings& pictures, const zqTextRun& run) {
   const int32_t em = EmOf(run);
   const zqRect around = Inflated(run.m_visRect, 2 * em, 0);
-  bool found = false;
-  text.Near(around, [&](const zqTextRun& other) {
-    found |= std::abs(other.m_baseline.y - run.m_baseline.y) < em / 4 && HasLetter(View(other.m_unicode));
-  });
+  const auto goesOn = [&](const zqTextRun* other) {
+    return std::abs(other->m_baseline.y - run.m_baseline.y) < em / 4 && HasLetter(View(other->m_unicode));
+  };
   bool afterOne = false, beforeOne = false;
-  pictures.Near(around, [&](const zqCSO& picture) {
-    const zqRect& place = picture.m_visRect;
-    if (!IsFormula(picture) || !place.YProj().IsValInside(run.m_visRect.Center().y)) return;
+  for (const zqCSO* picture : pictures.Near(around)) {
+    const zqRect& place = picture->m_visRect;
+    if (!IsFormula(*picture) || !place.YProj().IsValInside(run.m_visRect.Center().y)) continue;
     (place.Center().x < run.m_visRect.Center().x ? afterOne : beforeOne) = true;
-  });
-  return found || (afterOne && beforeOne);
+  }
+  return text.Any(around, goesOn) || (afterOne && beforeOne);
 }
 
 /// Pictures that stand in a line as a word does, such as the button that a manual names, or a formula: the
 /// sentence goes on right behind them. They are no higher than a few lines, for which these make room.
 std::vector<Sign> PicturesInLines(zqCSO& page) {
   constexpr int32_t kHighest = 4, kWidest = 15;  // em
-  std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
-  std::erase_if(
-      runs, [](zqTextRun* run) { return !run->IsVisible() || run->m_contentChars == 0 || !IsUpright(*run); });
-  const Places<zqTextRun> text(std::move(runs));
-  const Places<zqCSO> pictures(zqCollect(page, zqTypeImage | zqTypeFormXObj, zqTypeArtifact | zqTypeFigure));
+  const Texts text = ByPlace(UprightRuns(page));
+  const PlacedDrawings pictures =
+      ByPlace(zqCollect(page, zqTypeImage | zqTypeFormXObj, zqTypeArtifact | zqTypeFigure));
   std::vector<Sign> found;
-  for (zqCSO* picture : pictures.all) {
+  for (zqCSO* picture : pictures.All()) {
     const zqRect& place = picture->m_visRect;
     zqTextRun* before = WordBeside(text, pictures, place, true);
     const bool isFormula = IsFormula(*picture);
@@ -333,12 +328,12 @@ std::vector<Sign> PicturesInLines(zqCSO& page) {
     }
     if (before == nullptr || after == nullptr) continue;
     const int32_t em = EmOf(*before);
-    bool isFree = std::abs(before->m_baseline.y - after->m_baseline.y) < em / 4 &&
-                  place.Height() <= kHighest * em && place.Width() <= kWidest * em &&
-                  3 * ShorterSide(place) >= em;
+    const bool fits = std::abs(before->m_baseline.y - after->m_baseline.y) < em / 4 &&
+                      place.Height() <= kHighest * em && place.Width() <= kWidest * em &&
+                      3 * ShorterSide(place) >= em;
     const zqRect inside = Inflated(place, -em / 4);
-    text.Near(place, [&](const zqTextRun& run) { isFree &= !RectsOverlap(run.m_visRect, inside); });
-    if (isFree) found.push_back({{kPicture, place, {picture}}, before});
+    const auto isInside = [&](const zqTextRun* run) { return RectsOverlap(run->m_visRect, inside); };
+    if (fits && !text.Any(place, isInside)) found.push_back({{kPicture, place, {picture}}, before});
   }
   return found;
 }
