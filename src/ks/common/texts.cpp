@@ -96,6 +96,13 @@ bool HasLongWord(std::wstring_view text) {
          std::search_n(text.begin(), text.end(), kFewestSyllables, true, isSyllable) != text.end();
 }
 
+bool SaysWord(const zqTextLine& line) {
+  const std::wstring_view text = View(WideTextOf(line)), word = text.substr(0, text.find(L' '));
+  const auto isOfWord = [](wchar_t c) { return IsLetter(c) || IsWideDigit(c); };
+  return HasLongWord(text) || (word.size() > 1 && IsLetter(word[0]) && std::ranges::all_of(word, isOfWord) &&
+                               (word.size() > 2 || IsLetter(word[1])));
+}
+
 bool IsNameWithValue(std::wstring_view text) {
   constexpr std::ptrdiff_t kMostBlanks = 3;
   constexpr wchar_t kWideColon = 0xFF1A;  // has its blank within, also where the value is still to be written

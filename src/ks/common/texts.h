@@ -44,6 +44,8 @@ bool IsValue(const zqCSO& text);
 
 /// Times, values and the parts of a formula have no word.
 bool HasLongWord(std::wstring_view text);
+/// Also a short answer, such as "no", or a code, such as "M100", but no letter alone or with an index.
+bool SaysWord(const zqTextLine& line);
 
 /// "Time: 7.30 pm". Such lines stand below each other; they are no running text, and head nothing.
 bool IsNameWithValue(std::wstring_view text);

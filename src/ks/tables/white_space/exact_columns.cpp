@@ -24,12 +24,6 @@ ptrdiff_t MostAtOnePlace(std::vector<int32_t> places) {
   return most;
 }
 
-/// Also a short answer, such as "no", but no letter that stands alone.
-bool SaysWord(std::wstring_view text) {
-  const std::wstring_view word = text.substr(0, text.find_last_not_of(L' ') + 1);
-  return HasLongWord(text) || (word.size() == 2 && std::ranges::all_of(word, IsLetter));
-}
-
 /// A number with its unit, which is short: "12 m", "2.5 kg" or "20 min".
 bool IsMeasure(std::string_view text) {
   constexpr size_t kLongest = 3;
@@ -68,7 +62,7 @@ struct ExactColumn {
       if (!InColumn(text.rect, place)) continue;
       lines.push_back(text.line);
       Grow(cell, text.rect);
-      says |= SaysWord(View(WideTextOf(*text.line)));
+      says |= SaysWord(*text.line);
       counts |= Counts(text);
     }
     if (!cell.IsValid()) return false;
@@ -136,9 +130,12 @@ bool HasExactColumns(const zqLineMatrix& matrix, const OneDSet& places, int32_t 
   std::vector<ExactColumn> columns;
   for (const zqSegm& place : places) columns.push_back({place});
   ptrdiff_t rows = 0, names = 0, across = 0;
+  const zqWSTLine* head = nullptr;
   for (const zqWSTLine& row : matrix) {
+    if (head != nullptr && &row == head + 1 && row.lines.size() == 1) continue;  // which goes on
     const auto cells = std::ranges::count_if(columns, [&](ExactColumn& column) { return column.Read(row); });
     rows += cells > 1;
+    if (cells > 1 && head == nullptr) head = &row;
     across += cells == 0;
     names += cells > 1 && TrimEnd(FirstOf(row).text, zqCharSpace).ends_with(':');
   }

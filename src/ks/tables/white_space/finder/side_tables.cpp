@@ -1,7 +1,6 @@
 #include "ks/tables/white_space/finder/steps.h"
 
 #include "ks/common/geometry.h"
-#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -241,10 +240,10 @@ std::vector<zqTextLine*> WithoutTitle(std::vector<zqTextLine*> text) {
   return text;
 }
 
-/// Whether each column is text by itself, with words in several lines, that was written before the next one.
+/// Whether each column is text by itself, with words in most rows, that was written before the next one.
 /// Those of a table are written row by row.
 bool AreReadInTurn(std::span<zqCSO* const> regions) {
-  constexpr ptrdiff_t kSeveral = 3;
+  constexpr size_t kSeveral = 3;
   OneDSet columns;
   for (zqCSO* region : regions) columns += PlaceOf(*region).XProj();
   std::vector<std::vector<zqTextLine*>> texts, bodies;
@@ -256,10 +255,16 @@ bool AreReadInTurn(std::span<zqCSO* const> regions) {
     std::ranges::sort(text, {}, &zqTextLine::m_serial);
     bodies.push_back(WithoutTitle(text));
   }
-  const auto hasWord = [](const zqTextLine* line) { return HasLongWord(View(WideTextOf(*line))); };
+  const auto hasWord = [](const zqWSTLine& row) {  // a code has to name what stands beside it
+    return std::ranges::any_of(row.lines, [&](const zqWSTText& text) {
+      return row.lines.size() > 1 ? SaysWord(*text.line) : HasLongWord(View(WideTextOf(*text.line)));
+    });
+  };
   return texts.size() > 1 && (AreWrittenInTurn(texts) || AreWrittenInTurn(bodies)) &&
+         std::ranges::any_of(texts, [](zqTextPieces text) { return text.size() >= kSeveral; }) &&
          std::ranges::all_of(texts, [&](zqTextPieces text) {
-           return IsRunningText(text) || std::ranges::count_if(text, hasWord) >= kSeveral;
+           const zqLineMatrix rows = CollectTextLines(text);
+           return IsRunningText(text) || 2 * std::ranges::count_if(rows, hasWord) >= std::ssize(rows);
          });
 }
 
