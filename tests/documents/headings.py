@@ -702,6 +702,22 @@ def keys():
     return f"BT /F 11 Tf 14 TL 72 700 Td {key} 0 -60 Td {key} ET"
 
 
+def pledges():
+    """Titles in colour on the first lines of their texts, which have joined letters, and one on a line of its own. No title looks like the blue words."""
+    text = "0 g /F 11 Tf ({} boats of the harbour get what they need for the winter,) Tj 0 -14 Td (and their owners pay for it \\256rst.) Tj 0 -24 Td"
+    begin = "/B 12 Tf {} rg ({} ) Tj " + text
+    red, blue = "0.6 0 0.4", "0 0 0.8"
+    begins = [(red, "TAKE A BOAT", "All"), (red, "NETS FOR ALL", "Most"), (blue, "On Sunday", "Ten"), (red, "LAMPS AND OIL", "Some"), (blue, "Old", "Few")]
+    return ("BT 72 700 Td /B 22 Tf (Harbour Pledges) Tj 0 -30 Td " + " ".join(begin.format(*one) for one in begins) +
+            f" /B 12 Tf {red} rg (ROPES AND SAILS FOR ALL WHO COME TO THE HARBOUR) Tj 0 -14 Td {text.format('No')} ET")
+
+
+def sheet_of_goods():
+    """Bold titles with hardly any text, of which one begins with a small letter."""
+    about = {"Name": "anti-fouling paint", "Number": "YK 204", "Use": "Keeps weeds off boats that stay in the water.", "Colour": "Dark red"}
+    return "BT 14 TL 72 700 Td /B 22 Tf (Paint for Boats) Tj 0 -30 Td " + " ".join(f"/B 11 Tf ({name}) ' /F 11 Tf ({words}) ' 0 -12 Td" for name, words in about.items()) + " ET"
+
+
 def leaflet(size, above=""):
     """The outer and the inner side of a sheet that is folded into three. The last panel of the first has its title in this size."""
     text = " ".join(f"({line}) '" for line in ("We meet at the old pier and walk", "along the water to the first lamp,", "where the boats come in at night."))
@@ -930,6 +946,8 @@ def main():
         over = [text.strip() for _, tag, text in elements(host, place / "over.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "posts.pdf").write_text(pdf([*chapters(2), posts()]))
         (place / "career.pdf").write_text(pdf([career()]))
+        (place / "pledges.pdf").write_text(pdf([pledges(), sheet_of_goods()]))
+        pledged = [text.strip() for _, tag, text in elements(host, place / "pledges.pdf", place) if re.fullmatch(r"H\d", tag)]
         career_heads = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "career.pdf", place) if re.fullmatch(r"H\d", tag)]
         posted = [text.strip() for _, tag, text in elements(host, place / "posts.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "names.pdf").write_text(pdf([*chapters(2), signed_column()]))
@@ -1071,6 +1089,8 @@ def main():
         "titles that are only larger, right below others": (
             researched[1], [title for title in named_in_contents if title[3:] not in ("Words", "Signs", "Codes")] + ["H2 Thanks"]),
         "all that their contents name, these, and one more": (researched[0], ["H1 Contents", *named_in_contents, "H2 Thanks"]),
+        "titles in colour on the lines of their texts, and above a text that begins with a small letter": (
+            pledged, ["Harbour Pledges", "TAKE A BOAT", "NETS FOR ALL", "LAMPS AND OIL", "ROPES AND SAILS FOR ALL WHO COME TO THE HARBOUR", "Paint for Boats", "Name", "Number", "Use", "Colour"]),
         "titles of sections on the lines of their texts": (
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",

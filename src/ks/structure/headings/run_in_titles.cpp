@@ -88,6 +88,39 @@ std::set<uint32_t> FindArticles(const zqParagraphIndex& index) {
   return found;
 }
 
+/// Titles without a number that look like one on a line of its own. The letter in "TAKE A BOAT" is a word
+/// where that is larger than its text. Where the same words come again, such as "Tip" or who speaks, they
+/// name no sections.
+std::set<uint32_t> FindByLook(const zqParagraphIndex& index) {
+  struct Titles {
+    std::set<uint32_t> slots;
+    std::set<std::wstring> words;
+    bool hasLine = false;
+  };
+  std::map<zqTitleLooks::Look, Titles> titlesByLook;
+  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
+    const zqPGData* const record = index.CurrPGData(slot);
+    if (record == nullptr) continue;
+    const zqPGData& title = record->m_title != nullptr ? *record->m_title : *record;
+    if (!MayBeTitle(title)) continue;
+    Titles& titles = titlesByLook[zqTitleLooks::WithoutCapitals(zqTitleLooks::LookOf(title))];
+    const zqSeriesLabel label = CountingLabelOf(*record);
+    const bool isWord = label.IsLetter() && label.FormOf() == zqSeriesLabel::kWithWord &&
+                        title.m_font.vSize > record->m_font.vSize && !View(title.m_text).ends_with('.');
+    if (record->m_title == nullptr) {
+      titles.hasLine = true;
+    } else if (label.count.empty() || isWord) {
+      titles.slots.insert(slot);
+      titles.words.emplace(View(title.m_unicode.Get()));
+    }
+  }
+  std::set<uint32_t> found;
+  for (auto& [look, titles] : titlesByLook) {
+    if (titles.hasLine && titles.words.size() == titles.slots.size()) found.merge(titles.slots);
+  }
+  return found;
+}
+
 /// From the first on, over several pages. Most sections have more than one paragraph, while the items of a
 /// list follow each other.
 bool CountSections(const zqParagraphIndex& index, const SectionTitle* first, const SectionTitle* end) {
@@ -135,9 +168,8 @@ bool Part(const zqParagraphIndex& index, zqPgPtrArray& records, uint32_t slot) {
   made->m_lineCount = own->m_lineCount;
   made->m_pgDataIndex = static_cast<int32_t>(slot) - 1;
 
-  const int32_t length = own->m_text.length();
-  rest.m_unicode = Trimmed(zqTmpStr<wchar_t>(rest.m_unicode.Get(), length, 0));
-  rest.m_text = Trimmed(zqTmpStr<char>(rest.m_text, length, 0));
+  rest.m_unicode = Trimmed(zqTmpStr<wchar_t>(rest.m_unicode.Get(), own->m_unicode.Get().length(), 0));
+  rest.m_text = Trimmed(zqTmpStr<char>(rest.m_text, own->m_text.length(), 0));
   rest.m_type = zqTextBody;
   rest.m_hasLead = false;
   rest.m_isSetApart = false;
@@ -163,6 +195,7 @@ bool PartRunInTitles(zqPgPtrArray& records, zqCSO& document) {
       first = next;
     }
   }
+  sections.merge(FindByLook(index));
   for (const uint32_t slot : sections) {
     zqPGData& record = *records.Get(slot);
     if (record.m_title == nullptr)

@@ -224,8 +224,10 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   const zqPGData& paragraph = *index.CurrPGData(slot);
   const zqPGData* const previous = index.PrevPGData(slot);
   // An entry of the contents often looks like the title that it names, and heads nothing; no more does a
-  // fact.
-  if (paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem || index.IsPartOfFact(slot)) return;
+  // fact. What runs into its text was judged by that.
+  if (paragraph.m_runsIn || paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem ||
+      index.IsPartOfFact(slot))
+    return;
   const zqPGData* next = index.NextPGData(slot);
   const zqPGData* const after = next != nullptr ? index.NextPGData(index.NextSlot(slot)) : nullptr;
   const bool isBeside = next != nullptr && (StandsBehindTitle(paragraph, *next, after) ||

@@ -244,11 +244,22 @@ bool IsRestOfTitle(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
          StandsBelow(previous, line) && !EndsEarly(previous, line, textEnd);
 }
 
-/// In bold capitals, or in a script that has none, a line that ends early is the title of a text, whatever
-/// letter that begins with.
-bool IsTitleInCapitals(zqTextLine& title, zqTextLine& line, int32_t textEnd) {
-  return zqSortLines::IsTitleFont(&title) && !zqSortLines::IsTitleFont(&line) &&
-         std::ranges::none_of(View(WideTextOf(title)), IsSmallLetter) && EndsEarly(title, line, textEnd);
+/// A bold line that ends early is the title of the text below, whatever letter that begins with, in capitals
+/// or a script that has none, or where others like it stand above texts that begin anew.
+bool IsTitleOfText(const std::vector<zqTextLine*>& lines, size_t text, int32_t textEnd) {
+  constexpr int32_t kFewest = 2;
+  const auto isTitle = [&](size_t at) {
+    return at > 0 && zqSortLines::IsTitleFont(lines[at - 1]) && !zqSortLines::IsTitleFont(lines[at]) &&
+           EndsEarly(*lines[at - 1], *lines[at], textEnd);
+  };
+  if (!isTitle(text)) return false;
+  if (std::ranges::none_of(View(WideTextOf(*lines[text - 1])), IsSmallLetter)) return true;
+  int32_t alike = 0;
+  for (size_t at = 1; at < lines.size(); ++at) {
+    alike += isTitle(at) && !lines[at - 1]->FontDiffersFrom(lines[text - 1], false) &&
+             !GoesOnWithSmallLetter(View(WideTextOf(*lines[at - 1])), View(WideTextOf(*lines[at])));
+  }
+  return alike >= kFewest;
 }
 
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line, or a code
@@ -660,7 +671,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
                IsRow(*previous, *line, next, textEnd)));
     };
     const auto goesOn = [&] {
-      return !IsTitleInCapitals(*previous, *line, textEnd) &&
+      return !IsTitleOfText(lines, i, textEnd) &&
              (SentenceGoesOn(*previous, *line) || IsRestOfTitle(*previous, *line, textEnd));
     };
     if (previous == nullptr || isAnother() || (isApart() && !goesOn())) lists.emplace_back();
