@@ -714,6 +714,30 @@ TEST_F(DocStructure, TheLabelsOfADrawingHeadNothing) {
   EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
+TEST_F(DocStructure, ASentenceAboveAPictureAtTheEndHeadsNothing) {
+  for (const char* title :
+       {"Boats", "Nets", "We thank all people of the harbour for what they told us about it."}) {
+    Add(title, kMedium);
+    if (title[0] != 'W') Add("text");
+  }
+  zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
+}
+
+TEST_F(DocStructure, ABlackLineWithRoomToFillInHeadsNothing) {
+  for (const char* font : {"Sans-Black", "Narrow-Black"}) {
+    zqPGData& line = Add("Project: to follow", {font});
+    if (font[0] == 'N') line.m_pieces.resize(2);
+    Add("text");
+    Add("text", {.font = font, .lines = 4});
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
 TEST_F(DocStructure, ATitleAmongOthersMayBeAnExclamation) {
   for (const char* title : {"Boats for all", "Come and see our new boats!", "How to find us"}) {
     Add(title, {.size = 18});

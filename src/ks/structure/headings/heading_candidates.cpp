@@ -251,12 +251,13 @@ class Judge {
   }
   /// It is heavier than the text that it heads, as others that look like it may do. Then it says so in few
   /// words, unless they count or stand in capitals. In smaller type than the text, one has to be seen to do
-  /// so.
+  /// so. Where black letters leave room in their line, something is to be filled in there.
   bool IsHeavier() const {
     const bool isSmall = AtMost(-kHardlyLarger), isInCapitals = IsInCapitals(m_record);
     const bool counts = !CountingLabelOf(m_record).count.empty() && !IsSentence(m_record.m_text) &&
                         (!AtMost(0) || HasLongWord(View(m_record.m_unicode.Get())));
-    return IsHeavy() && (!isSmall || IsLargeThere() || isInCapitals) && !HeadsNothing() &&
+    return IsHeavy() && (IsBoldFont(m_record.m_font) || m_record.m_pieces.size() < 2) &&
+           (!isSmall || IsLargeThere() || isInCapitals) && !HeadsNothing() &&
            (MayBeTitle(m_record, kMostWordsOfPart) || counts ||
             IsParenthesizedID(GetFirstWord(m_record.m_text))) &&
            m_doc.looks.MayHeadText(m_record, isSmall && !isInCapitals ? 1 : 0) &&
@@ -361,13 +362,14 @@ bool Judge::HasNoTextBelow() const {
 
 /// A table or a picture follows at once, or behind a caption of its own. Not below its caption, such as
 /// "Table II. Rates", the end of the text before it, or the names of a table's columns, which stand further
-/// apart than words. In the type of the text a bold line does so, but not as the subtitle of a larger one.
+/// apart than words. In the type of the text a bold line does so, but not as the subtitle of a larger one. A
+/// sentence names no picture.
 bool Judge::HeadsDiagram() const {
   if (m_rect.Width() > m_record.m_text.length() * m_lineHeight) return false;
   const zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
   zqCSO* next = own != nullptr ? own->Next() : nullptr;
   while (next != nullptr && zqIsTagged(*next, "Caption")) next = next->Next();
-  return next != nullptr && next->IsOfType(zqAnyDiagram) &&
+  return next != nullptr && next->IsOfType(IsStatement(m_record) ? zqTypeTable : zqAnyDiagram) &&
          (!m_doc.fonts.IsBodyFont(m_record.m_font) || (IsHeavy() && !IsBelowTitle())) &&
          CaptionOf(View(m_record.m_unicode.Get())) == zqCaptionOf::kNothing;
 }
