@@ -3099,6 +3099,14 @@ TEST_F(DocStructure, NumbersInTheTypeOfHeadingsCountSections) {
   EXPECT_EQ(Analyse(), "P:text Part[H1:1. L[LI:* LI:*]] Part[H1:2. L[LI:* LI:*] P:text]");
 }
 
+TEST_F(DocStructure, ASentenceGoesOnBelowItsItemInAnyType) {
+  const Style item{"Serif-Bold", 10, zqTextListItem};
+  Add("- Bring the papers", item);
+  Add("of your children, or ask for new ones at the office.");
+  Add("- Show the tickets", item);
+  EXPECT_EQ(Analyse(), "L[LI:-[LI_Title[P:of]] LI:-]");
+}
+
 TEST_F(DocStructure, ATitleBetweenTwoItemsIsNoTextOfTheFirst) {
   for (const char* item : {"1. Old boats", "2. New boats", "3. Fares"}) {
     Add("Lesson", kLarge);

@@ -131,7 +131,7 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
         body.m_rect.top - (IsSign(before) ? above.m_rect : first).bottom > kWideGap ||
         IsSetLarger(body, *item.record) || introducesNext ||
         (!doc.farEast && FontKey(body.m_font) != FontKey(item.Font()) && !IsRemark(body, item) &&
-         !IsExplanation(body, before)))
+         !IsExplanation(body, before) && !GoesOn(above, body)))
       return false;
   }
   return true;
