@@ -703,7 +703,7 @@ def keys():
 
 
 def pledges():
-    """Titles in colour on the first lines of their texts, which have joined letters, and one on a line of its own. No title looks like the blue words."""
+    """Larger titles on the first lines of their texts, which have joined letters, and one on a line of its own. No title looks like the blue words."""
     text = "0 g /F 11 Tf ({} boats of the harbour get what they need for the winter,) Tj 0 -14 Td (and their owners pay for it \\256rst.) Tj 0 -24 Td"
     begin = "/B 12 Tf {} rg ({} ) Tj " + text
     red, blue = "0.6 0 0.4", "0 0 0.8"
@@ -1089,7 +1089,7 @@ def main():
         "titles that are only larger, right below others": (
             researched[1], [title for title in named_in_contents if title[3:] not in ("Words", "Signs", "Codes")] + ["H2 Thanks"]),
         "all that their contents name, these, and one more": (researched[0], ["H1 Contents", *named_in_contents, "H2 Thanks"]),
-        "titles in colour on the lines of their texts, and above a text that begins with a small letter": (
+        "larger titles on the lines of their texts, and above a text that begins with a small letter": (
             pledged, ["Harbour Pledges", "TAKE A BOAT", "NETS FOR ALL", "LAMPS AND OIL", "ROPES AND SAILS FOR ALL WHO COME TO THE HARBOUR", "Paint for Boats", "Name", "Number", "Use", "Colour"]),
         "titles of sections on the lines of their texts": (
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",

@@ -3,7 +3,7 @@
 
 class zqCSO;
 
-// "7. Consent.—Who asks for it ..." in a law, or coloured words in a leaflet: the title of a section stands
+// "7. Consent.—Who asks for it ..." in a law, or larger words in a leaflet: the title of a section stands
 // on the first line of its text. Its page puts what may be one into a container "RunInTitle", and leaves a
 // record of it with that of the paragraph. Whether such titles name the sections of the document, or the
 // items of a list, only all of them tell.

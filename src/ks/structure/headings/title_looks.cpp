@@ -224,7 +224,7 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   const zqPGData& paragraph = *index.CurrPGData(slot);
   const zqPGData* const previous = index.PrevPGData(slot);
   // An entry of the contents often looks like the title that it names, and heads nothing; no more does a
-  // fact. What runs into its text was judged by that.
+  // fact. A title on the first line of its text was settled before.
   if (paragraph.m_runsIn || paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem ||
       index.IsPartOfFact(slot))
     return;
