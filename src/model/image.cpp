@@ -46,6 +46,7 @@ zqImage::~zqImage() {
 
 zqImage& zqImage::operator=(const zqImage& other) {
   if (&other == this) return *this;
+  m_seen = other.m_seen;
   m_shading = other.m_shading;
   m_transparent = other.m_transparent;
   m_mask = other.m_mask;
