@@ -9,6 +9,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/outline.h"
 #include "ks/common/geometry.h"
+#include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/graphic.h"
