@@ -21,11 +21,6 @@ struct zqFieldText {
 /// A button has its text rather behind it, and all others have it in front of them.
 zqFieldText RelationToField(const zqEdges& edges, const zqRect& text, const zqRect& field, bool button);
 
-/// For each field the name that stands right below it, or null. Where names and fields take turns down the
-/// page, the names stand below when the first field has none above it, and the last one has one below.
-std::vector<zqTextRun*> NamesBelow(const zqEdges& edges, const std::vector<zqTextRun*>& runs,
-                                   const std::vector<zqRect>& fields);
-
 /// The likeliest of these runs to be read with the field; null when there is none.
 zqTextRun* TextOfField(const std::vector<zqTextRun*>& runs, const zqRect& field, bool button,
                        bool* follows = nullptr);

@@ -9,6 +9,7 @@
 #include "foundation/list.h"
 #include "ks/common/geometry.h"
 #include "model/container.h"
+#include "model/paragraph.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 #include "model/walk.h"
@@ -105,6 +106,12 @@ bool zqIsTagged(zqCSO& object, std::string_view tag) {
 
 bool zqIsTagged(zqCSO& object, std::initializer_list<std::string_view> anyOf) {
   return std::any_of(anyOf.begin(), anyOf.end(), [&](auto tag) { return zqIsTagged(object, tag); });
+}
+
+bool IsHeading(const zqCSO* object) {
+  if (object == nullptr || object->m_type != zqTypeParagraph) return false;
+  const zqTextType type = static_cast<const zqParagraph*>(object)->Type();
+  return zqTextHeading <= type && type <= zqTextHeading6;
 }
 
 bool IsFootnote(const zqCSO& paragraph) {

@@ -23,12 +23,6 @@ bool IsRunningHeadOrFoot(const zqCSO* object) {
   return object->m_type == zqTypeParagraph && static_cast<const zqParagraph*>(object)->IsRunning();
 }
 
-bool IsHeading(const zqCSO* object) {
-  if (object == nullptr || object->m_type != zqTypeParagraph) return false;
-  const zqTextType type = static_cast<const zqParagraph*>(object)->Type();
-  return zqTextHeading <= type && type <= zqTextHeading6;
-}
-
 constexpr float kTitleSize = 21;  // points
 
 /// Whether two lines of one size may belong to one heading. A title may name a book in italics; among smaller
