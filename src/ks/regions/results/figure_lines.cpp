@@ -9,6 +9,7 @@
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/graphics/shapes.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "model/annot.h"
 #include "model/image.h"
 
 namespace {
