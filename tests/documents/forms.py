@@ -284,7 +284,7 @@ def order(folder):
 
 
 def authors_order(folder):
-    """Fields keep the order in which they come, and stand at their texts. A box to tick is not heard with another one's answer."""
+    """Fields stand at the texts that name them, and the tab key goes from one to the next."""
     rows = "".join(text(72, 700 - 30 * i, word) for i, word in enumerate(["One", "Two", "Three", "Four", "Five"]))
     beside = [(130, 698 - 30 * i) for i in range(5)]
     table = grid([72, 172, 282, 392], [610, 640, 670, 700]) + "".join(
@@ -306,11 +306,11 @@ def authors_order(folder):
     questions = "".join(text(72, y, question) + text(215, y, "Yes") + text(275, y, "No") for y, question in ((700, "Sailing"), (670, "Rowing"), (640, "Diving"), (610, "Fishing")))
     added = [(x, y, 10) for y in (698, 638, 608, 668) for x in (200, 260)] + [(330, 698)]
     cases = {
-        "boxes_at_their_answers": (questions, added, "Sailing 1 Yes 2 No Rowing 7 Yes 8 No Diving 3 Yes 4 No Fishing 5 Yes 6 No 9"),
+        "boxes_at_their_answers": (questions, added, "Sailing 1 Yes 2 No 9 Rowing 7 Yes 8 No Diving 3 Yes 4 No Fishing 5 Yes 6 No"),
         "names_below": (below, streets, "Name 1 Surname 2 Number 3 Street 4"),
         "halves_side_by_side": (halves, across, in_halves),
         "in_order": (rows, beside, "One 1 Two 2 Three 3 Four 4 Five 5"),
-        "one_too_early": (rows, [beside[i] for i in (0, 3, 1, 2, 4)], "One 1 2 Two 3 Three 4 Four Five 5"),
+        "one_too_early": (rows, [beside[i] for i in (0, 3, 1, 2, 4)], "One 1 Two 3 Three 4 Four 2 Five 5"),
         "up_the_page": (rows, beside[::-1], "One 5 Two 4 Three 3 Four 2 Five 1"),
         "rows_of_a_tax_form": (tax, [(385, y - 3) for y in levels], "7a Wages 7a 1 8a Interest 8a 2 b Dividends 8b 3 9a Fares 9a 4 10a Rents 10a 5 11a Total 11a 6"),
         "beside_a_rule": (text(72, 700, "Postcode") + line(176, 660, 176, 720) + text(180, 699, "Tick here to") + text(180, 685, "go on"), [(72, 680)], "Postcode 1 Tick here to go on"),
