@@ -5,10 +5,9 @@ class zqContainer;
 class zqCSO;
 struct zqFieldName;
 
-/// Moves the elements of a page's fields to the texts that they are read with. They come in their author's
-/// order, in which the tab key visits them, and keep it: each field stands at the best text that leaves most
-/// others at theirs, and one without such a text behind its predecessor. Only a field that is all that a
-/// table's cell holds stays there in any case, and a box to tick goes to the answer beside it before it is
-/// heard with that of another box. Where the order runs up the page, nobody has set one, and the texts
-/// decide. The names are those of the fields, one for each.
+/// Moves the elements of a page's fields to the texts that they are heard with, which the names tell, one for
+/// each field. The tab key follows the elements. Most fields come in the order of their texts. Where they do
+/// not, an order that a person can follow is kept, and a field stands behind its predecessor; one that leads
+/// to and fro gives way to the texts. Only a field that is all that a table's cell holds stays there in any
+/// case.
 void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& fields, const std::vector<zqFieldName>& names);
