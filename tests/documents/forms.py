@@ -429,6 +429,17 @@ def names_in_groups(folder):
     expect("a form without any field", (refused.returncode, "it has no form fields to add" in refused.stderr), (1, True))
 
 
+def field_under_a_heading(folder):
+    """Whoever goes from heading to heading hears no field among them."""
+    objects = ["<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>/ParentTreeNextKey 1>>", "<</S/H1/P 6 0 R/Pg 3 0 R/K 0>>",
+               "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[72 670 300 692]>>"]
+    source = document(f"/H1<</MCID 0>>BDC {text(72, 700, 'Name of the boat')} EMC", "/StructParents 0/Annots[8 0 R]",
+                      "/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R/AcroForm<</Fields[8 0 R]>>", objects)
+    for command in ("tag-fields", "order-fields"):
+        tags = output("pdfinfo", "-struct-text", Result(folder, "heading", source, command).path).decode()
+        expect(f"{command} under a heading", re.findall(r"^(\w+)", tags, re.M), ["H1", "Form"])
+
+
 def marks(folder):
     """A stamp on a field, and a line that somebody drew, on a page without text."""
     objects = ["<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[180 350 400 370]>>", "<</Type/Annot/Subtype/Stamp/Rect[200 345 300 375]>>",
@@ -439,7 +450,7 @@ def marks(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups, marks):
+    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups, field_under_a_heading, marks):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))
