@@ -64,10 +64,11 @@ class CommandLine(unittest.TestCase):
             "good": (pdf(TEXT, BLANK, info="/Producer(a)/Producer(b)"), "written to good-tagged.pdf\n"),
             "old": (pdf(TEXT, catalogue=OLD_TAGS), "written to old-tagged.pdf\n  The tags that the file had were replaced"),
             "scan": (pdf(SCAN, SCAN), "written to scan-tagged.pdf, but pages 1-2 are pictures without text; run"),
-            "partly": (pdf(TEXT, SCAN), "written to partly-tagged.pdf\n  Page 2 is a picture without text; run"),
+            "claims": (pdf(BLANK, catalogue="/MarkInfo<</Marked true>>"), "written to claims-tagged.pdf, but nothing at all was tagged\n"),
+            "partly": (pdf(TEXT, SCAN), "written to partly-tagged.pdf, but page 2 is a picture without text; run"),
             "signed": (pdf(TEXT, catalogue=SIGNED), "written to signed-tagged.pdf\n  The file is signed"),
             "tagged": (pdf(TEXT, catalogue=OLD_TAGS + "/MarkInfo<</Marked true>>"), "not written: it is tagged already"),
-            "unreadable": (pdf(UNREADABLE), "not written: The document could not be processed. Bad PDF"),
+            "unreadable": (pdf(UNREADABLE), "not written: its pages cannot be read: a stream cannot be read to its end\n"),
         }
         for name, (text, _) in cases.items():
             self.put(f"{name}.pdf", text)
@@ -79,7 +80,7 @@ class CommandLine(unittest.TestCase):
             self.assertIn(f"{name}.pdf: {line}", said)
             self.assertEqual((self.folder / f"{name}-tagged.pdf").exists(), line.startswith("written"), name)
         self.assertNotRegex(said, "inflate|offset|object \\d")
-        self.assertTrue(said.endswith("12 files: 1 done, 3 done with remarks, 3 written but not whole, 5 not written\n"), said)
+        self.assertTrue(said.endswith("13 files: 1 done, 2 done with remarks, 5 written but not whole, 5 not written\n"), said)
 
         self.assertEqual(self.run_host("tag", "good.pdf", "gaps.pdf", "--force")[0], 3)
         self.assertEqual(self.run_host("tag", "good.pdf", "signed.pdf", "--force")[0], 0)
@@ -105,13 +106,40 @@ class CommandLine(unittest.TestCase):
 
     def test_a_result_without_tags_is_no_reason_to_think_the_work_done(self):
         self.put("in.pdf", pdf(TEXT))
-        self.assertEqual(self.run_host("order-fields", "in.pdf"),
+        self.assertEqual(self.run_host("order-fields", "in.pdf", "-o", "in-tagged.pdf"),
                          (0, "in.pdf: written to in-tagged.pdf\n  There are no form fields in it.\n"))
         self.assertEqual(self.run_host("tag", "in.pdf"),
                          (1, "in.pdf: not written: in-tagged.pdf exists already, but has no tags; "
                              "tag that one, or name a new one with -o\n"))
         self.assertEqual(self.run_host("tag", "in.pdf", "--force")[0], 0)
         self.assertIn("exists already; --force replaces it", self.run_host("tag", "in.pdf")[1])
+
+    def test_finding_fields_costs_no_tags(self):
+        shutil.copy(DATA / "form.pdf", self.folder)
+        self.assertEqual(self.run_host("tag", "form.pdf")[0], 0)
+        tagged = (self.folder / "form-tagged.pdf").read_bytes()
+        self.assertIn("form.pdf: written to form-fields.pdf", self.run_host("find-fields", "form.pdf", "--force")[1])
+        self.assertIn("form.pdf: written to form-ordered.pdf", self.run_host("order-fields", "form.pdf", "--force")[1])
+        self.assertEqual((self.folder / "form-tagged.pdf").read_bytes(), tagged)
+        self.assertIn("not written: form-tagged.pdf exists already and has tags, which its new version would not have",
+                      self.run_host("find-fields", "form.pdf", "-o", "form-tagged.pdf")[1])
+
+    def test_a_file_is_not_called_in_the_way_of_itself(self):
+        self.put("in.pdf", pdf(TEXT))
+        self.assertEqual(self.run_host("tag", "in.pdf", "-o", "in.pdf"),
+                         (1, "in.pdf: not written: its result would take its place; name another with -o, or allow it with --force\n"))
+
+    def test_results_are_no_input_for_the_next_time(self):
+        for name in "ab":
+            self.put(f"{name}.pdf", pdf(TEXT))
+        self.put("old.pdf", pdf(TEXT, catalogue=OLD_TAGS + "/MarkInfo<</Marked true>>"))
+        for _ in range(2):
+            files = sorted(file.name for file in self.folder.glob("[ab]*.pdf"))
+            self.assertEqual(self.run_host("tag", *files, "--force"),
+                             (0, "a.pdf: written to a-tagged.pdf\nb.pdf: written to b-tagged.pdf\n2 files: 2 done\n"))
+        self.assertEqual(len(list(self.folder.iterdir())), 5)
+        self.assertEqual(self.run_host("tag", "a.pdf", "old.pdf", "--force"),
+                         (1, "a.pdf: written to a-tagged.pdf\nold.pdf: not written: it is tagged already\n2 files: 1 done, 1 not written\n"))
 
     def test_a_batch_without_standard_channels_loses_no_file(self):
         for name in "abc":
@@ -195,6 +223,22 @@ class CommandLine(unittest.TestCase):
             code, said = self.run_host("tag", name, **variables)
             self.assertEqual(code, 0)
             self.assertIn(f"There is no report: {reason}", said)
+
+    def test_the_folder_of_the_program_can_be_moved(self):
+        old, moved = pathlib.Path(HOST).parent.parent, self.folder / "moved"
+        for part in "bin/tagwright_host", "lib/libheadless.so", "lib/tagwright.so":
+            (moved / part).parent.mkdir(parents=True, exist_ok=True)
+            shutil.copy(old / part, moved / part)
+        libraries = subprocess.run(["ldd", moved / "bin/tagwright_host"], capture_output=True, text=True, check=True).stdout
+        self.assertIn(str(moved), libraries)
+        self.assertNotIn(str(old), libraries)
+
+    def test_a_build_for_another_place_is_no_hindrance(self):
+        source = DATA.parent.parent
+        for home, stays in (source, True), (source / "src", False):
+            (self.folder / "CMakeCache.txt").write_text(f"CMAKE_HOME_DIRECTORY:INTERNAL={home}\n")
+            done = subprocess.run([source / "tools/drop_foreign_build", self.folder], capture_output=True, text=True, check=True)
+            self.assertEqual([(self.folder / "CMakeCache.txt").exists(), done.stderr == ""], [stays, stays])
 
     def test_names_do_not_steer_the_terminal(self):
         said = self.run_host("tag", "a\x1b[2J\u009b2J\u00e9.pdf")[1]

@@ -204,8 +204,9 @@ class Batch {
     std::map<Outcome, std::size_t> count;
     std::size_t left = 0;
     for (const File& file : files_) ++(file.outcome ? count[*file.outcome] : left);
-    std::string sum =
-        std::to_string(files_.size()) + " files: " + std::to_string(count[Outcome::done]) + " done";
+    const std::size_t all = files_.size() - count[Outcome::leftAlone];
+    std::string sum = std::to_string(all) + (all == 1 ? " file: " : " files: ") +
+                      std::to_string(count[Outcome::done]) + " done";
     for (const auto& [number, words] : {std::pair{count[Outcome::remarked], " done with remarks"},
                                         {count[Outcome::incomplete], " written but not whole"},
                                         {count[Outcome::failed], " not written"},

@@ -49,13 +49,29 @@ class ShownDocument {
   }
 };
 
-/// Whether it is a document without tags, such as one in which fields were found.
-bool isUntagged(const std::string& path) {
+enum class Tags { none, some, unknown };
+
+Tags tagsOf(const std::string& path) {
   try {
-    return !headless::isTagged(ShownDocument(path).doc);
+    return headless::isTagged(ShownDocument(path).doc) ? Tags::some : Tags::none;
   } catch (const std::exception&) {
-    return false;
+    return Tags::unknown;
   }
+}
+
+/// An error of the plug-in, without what only helps those who mend it.
+std::string inPlainWords(const std::string& error) {
+  constexpr std::string_view kFailed = "The document could not be processed. ", kNote = " (exception caught)";
+  if (!error.starts_with(kFailed)) return error;
+  // Behind the text stand the host's own words, "<...>", and the page, "[7]".
+  const std::size_t behind = error.find_first_of("<["), start = error.find('<'), end = error.rfind('>');
+  std::string text = error.substr(kFailed.size(), behind - kFailed.size()), cause;
+  if (start != std::string::npos && end != std::string::npos && start < end)
+    cause = ": " + error.substr(start + 1, end - start - 1);
+  if (text.starts_with("Bad PDF")) return "its pages cannot be read" + cause;
+  if (const std::size_t note = text.find(kNote); note != std::string::npos) text.erase(note, kNote.size());
+  while (text.ends_with('.') || text.ends_with(' ')) text.pop_back();
+  return text + cause;
 }
 
 std::string whyDisabled(const Request& request, HostDoc doc) {
@@ -110,7 +126,7 @@ std::string gapsIn(const Coverage& coverage) {
   const auto add = [&](const std::string& gap) { gaps += (gaps.empty() ? "" : ", and ") + gap; };
   if (!coverage.leftOut.empty()) add(pageList(coverage.leftOut, " was", " were") + " left without tags");
   if (!coverage.silent.empty()) add("no text is read on " + pageList(coverage.silent));
-  if (!coverage.pictures.empty() && !coverage.text) add(withoutText(coverage.pictures));
+  if (!coverage.pictures.empty()) add(withoutText(coverage.pictures));
   return gaps;
 }
 
@@ -129,6 +145,9 @@ class FileJob {
     const ShownDocument shown(input_);
     boundMemory(shown.doc->pages.size());
     fitAllocatorTo(shown.doc->pages.size());
+    if (request_.command == "tag" && headless::isTagged(shown.doc) &&
+        request_.results.contains(placeOf(input_)))
+      return Outcome::leftAlone;
     const Signing signing = signingOf(shown.doc);
     const std::string item = itemFor(request_, shown.doc, signing);
     const bool wasTagged = headless::isTagged(shown.doc), saidSo = headless::saysTagged(shown.doc),
@@ -140,7 +159,8 @@ class FileJob {
     damage = std::max(damage, damageOf(shown.doc));
     if (damage == Damage::guessed)
       throw FileError("it is so damaged that readers show it differently; repair it, and look at it first");
-    if (!wasTagged && (headless::isTagged(shown.doc) || (!saidSo && headless::saysTagged(shown.doc)))) {
+    if (!wasTagged && (request_.command == "tag" || headless::isTagged(shown.doc) ||
+                       (!saidSo && headless::saysTagged(shown.doc)))) {
       inspectTags(shown.doc, damage);
       if (hadTags) heard_.remarks.push_back("The tags that the file had were replaced.");
     }
@@ -163,8 +183,17 @@ class FileJob {
     try {
       headless::checkWritable(output_, request_.existing);
     } catch (const FileError&) {
-      if (request_.command != "tag" || !isUntagged(output_)) throw;
-      throw FileError(output_ + " exists already, but has no tags; tag that one, or name a new one with -o");
+      std::error_code none;
+      if (fs::equivalent(input_, output_, none))
+        throw FileError("its result would take its place; name another with -o, or allow it with --force");
+      const Tags there = tagsOf(output_);
+      if (request_.command == "tag" && there == Tags::none)
+        throw FileError(output_ +
+                        " exists already, but has no tags; tag that one, or name a new one with -o");
+      if (request_.command != "tag" && there == Tags::some && tagsOf(input_) == Tags::none)
+        throw FileError(output_ + " exists already and has tags, which its new version would not have; " +
+                        "name another with -o, or replace it with --force");
+      throw;
     }
     if (request_.reports) headless::checkWritable(reportPathFor(output_), request_.existing);
   }
@@ -174,6 +203,7 @@ class FileJob {
                                        : headless::runMenuCommand(item, doc) == headless::Ending::succeeded;
     heard_ = terminal_.heard();
     if (interruption() != 0) throw FileError("interrupted");
+    for (std::string& error : heard_.errors) error = inPlainWords(error);
     if (!done) throw FileError(heard_.errors.empty() ? "the command did not succeed" : heard_.errors.front());
     heard_.remarks.insert(heard_.remarks.end(), heard_.errors.begin(), heard_.errors.end());
   }
@@ -184,8 +214,6 @@ class FileJob {
     if (damage != Damage::none && !coverage.anything)
       throw FileError("it is damaged, and nothing in it could be tagged");
     gaps_ = gapsIn(coverage);
-    if (coverage.text && !coverage.pictures.empty())
-      heard_.remarks.push_back(std::string("P").append(withoutText(coverage.pictures), 1) + ".");
   }
 
   void write(HostDoc doc) {

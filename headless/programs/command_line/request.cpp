@@ -19,7 +19,11 @@ const char* const kUsage =
     "\n"
     "Without -o the result stands beside the file, as FILE-tagged.pdf, and with it a report of what "
     "deserves\n"
-    "a second look, FILE-tagged.htm. A file that exists is only replaced with --force.\n"
+    "a second look, FILE-tagged.htm. What find-fields makes is called FILE-fields.pdf, and what "
+    "order-fields\n"
+    "makes FILE-ordered.pdf. A file that exists is only replaced with --force.\n"
+    "\n"
+    "A printed form first gets its fields, and then its tags: find-fields FORM.pdf, tag FORM-fields.pdf.\n"
     "\n"
     "Exit code: 0 done; 3 written, but there are pages that nobody hears; 1 a file failed; 2 wrong command "
     "line.\n"
@@ -32,13 +36,16 @@ namespace {
 struct Command {
   const char* name;
   const char* item;
+  /// Of the result's name. Only what surely has tags is called so: the others keep those that a file has, and
+  /// would take the place of a tagged one.
+  const char* ending;
   bool reports, readsWords;
 };
 constexpr Command kCommands[] = {
-    {"tag", "Vantor:Tagwright", true, true},
-    {"find-fields", "Vantor:FindsFormFields", true, false},
-    {"tag-fields", "Vantor:AddFormFieldsToTags", false, false},
-    {"order-fields", "Vantor:OrderFormFields", false, false},
+    {"tag", "Vantor:Tagwright", "-tagged", true, true},
+    {"find-fields", "Vantor:FindsFormFields", "-fields", true, false},
+    {"tag-fields", "Vantor:AddFormFieldsToTags", "-tagged", false, false},
+    {"order-fields", "Vantor:OrderFormFields", "-ordered", false, false},
 };
 
 /// Takes the options out; the other words become the inputs.
@@ -80,6 +87,7 @@ void readCommand(Request& request) {
                                   [&](const Command& command) { return request.command == command.name; });
   if (known == std::end(kCommands)) throw WrongCommandLine("there is no command " + request.command);
   request.item = known->item;
+  request.ending = known->ending;
   request.reports = known->reports;
   request.readsWords = known->readsWords;
 }
@@ -90,7 +98,7 @@ std::string Request::outputFor(const std::string& input) const {
   if (!output.empty()) return output;
   fs::path beside = input;
   const bool pdf = ::strcasecmp(beside.extension().c_str(), ".pdf") == 0;
-  return beside.replace_filename((pdf ? beside.stem() : beside.filename()).string() + "-tagged.pdf");
+  return beside.replace_filename((pdf ? beside.stem() : beside.filename()).string() + ending + ".pdf");
 }
 
 fs::path placeOf(const std::string& name) {
@@ -113,6 +121,10 @@ Request readRequest(const std::vector<std::string>& words) {
   std::erase_if(request.inputs, [&](const std::string& input) {
     return !named.emplace(placeOf(input), placeOf(request.outputFor(input))).second;
   });
+  std::set<fs::path> places;
+  for (const auto& [place, output] : named) places.insert(place);
+  for (const auto& [place, output] : named)
+    if (output != place && places.contains(output)) request.results.insert(output);
   if (request.inputs.size() > 1 && !request.output.empty())
     throw WrongCommandLine("-o names one result, but there are several files");
   if (request.plugin.empty()) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <filesystem>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -18,6 +19,8 @@ struct Request {
   bool reports = true;      ///< Whether the command can make a report; no batch command does.
   bool readsWords = false;  ///< The command asks for the language of what it finds.
   bool help = false;
+  std::string ending = "-tagged";           ///< Of the result's name, where -o gives none.
+  std::set<std::filesystem::path> results;  ///< The places of inputs that are results of others.
 
   std::string outputFor(const std::string& input) const;
 };
