@@ -1,3 +1,4 @@
+#include <qpdf/Pipeline.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <qpdf/QPDFSystemError.hh>
 #include <qpdf/QPDFWriter.hh>
@@ -22,9 +23,53 @@
 namespace headless {
 namespace {
 
+/// Takes data in, and tells how much it was.
+class Counter : public Pipeline {
+ public:
+  explicit Counter(std::size_t most) : Pipeline("object stream", nullptr), left(most) {}
+  void write(unsigned char const*, std::size_t size) override {
+    left -= std::min(size, left);
+    if (left == 0) throw std::runtime_error("enough");
+  }
+  void finish() override {}
+
+  std::size_t left;
+};
+
+/// The library unpacks streams of objects whole and as often as it is asked for another one. Those that are
+/// packed several times, or are long, are measured before that.
+void checkObjectStreams(QPDF& pdf) {
+  constexpr long long kLong = 1 << 16;
+  constexpr std::size_t kMost = std::size_t{64} << 20, kMostTimes = 100;  // what they take unpacked
+  std::set<int> streams;
+  for (const auto& [id, entry] : pdf.getXRefTable())
+    if (entry.getType() == 2) streams.insert(entry.getObjStreamNumber());
+  const std::vector<QPDFExc> warnings = pdf.getWarnings();
+  std::size_t left = kMost;
+  for (const int number : streams) {
+    auto stream = pdf.getObject(number, 0);
+    if (!stream.isStream()) continue;
+    auto filters = stream.getDict().getKey("/Filter"), length = stream.getDict().getKey("/Length");
+    const long long size = length.isInteger() ? std::max(length.getIntValue(), 0LL) : 0;
+    if (size < kLong && !(filters.isArray() && filters.getArrayNItems() > 1)) continue;
+    Counter counter(left + kMostTimes * static_cast<std::size_t>(size));
+    try {
+      stream.pipeStreamData(&counter, nullptr, 0, qpdf_dl_specialized, true);
+    } catch (const std::exception&) {  // it is damaged, or holds too much
+    }
+    if (counter.left == 0) throw FileError("what it holds unpacks to far more than any document");
+    left = std::min(left, counter.left);
+  }
+  pdf.getWarnings();  // told when the objects are read
+  for (const QPDFExc& warning : warnings) pdf.warn(warning);
+}
+
 /// The library walks the page tree by recursion and gives up where it leads back to itself. Takes such
-/// branches out; true when there were any.
-bool mendPageTree(QPDF& pdf) {
+/// branches out; true when there were any. A page takes some room in the file, if only as a name in a list;
+/// one that is named without end would be worked on each time.
+bool mendPageTree(QPDF& pdf, std::size_t fileSize) {
+  constexpr std::size_t kAnyFile = 10'000, kBytesOfPage = 50;
+  std::size_t pages = 0;
   std::vector<std::pair<QPDFObjectHandle, int>> open{{pdf.getRoot().getKey("/Pages"), 0}};
   std::set<QPDFObjGen> seen{open.front().first.getObjGen()};
   bool mended = false;
@@ -34,6 +79,9 @@ bool mendPageTree(QPDF& pdf) {
     if (depth > 500) throw FileError("its page tree is nested too deeply");
     auto kids = node.isDictionary() ? node.getKey("/Kids") : QPDFObjectHandle::newNull();
     if (!kids.isArray()) continue;
+    pages += static_cast<std::size_t>(kids.getArrayNItems());
+    if (pages > kAnyFile + fileSize / kBytesOfPage)
+      throw FileError("it names " + std::to_string(pages) + " pages, far more than so small a file can hold");
     std::vector<QPDFObjectHandle> kept;
     for (auto& kid : kids.getArrayAsVector()) {
       const bool branch = kid.isDictionary() && kid.hasKey("/Kids");
@@ -60,8 +108,9 @@ void flattenPageTree(QPDF& pdf) {
   pdf.updateAllPagesCache();
 }
 
-HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path) {
-  if (mendPageTree(*pdf)) {
+HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path, std::size_t fileSize) {
+  checkObjectStreams(*pdf);
+  if (mendPageTree(*pdf, fileSize)) {
     pdf->warn(qpdf_e_pages, "", 0, kPageTreeWasCut);
     flattenPageTree(*pdf);
   }
@@ -141,7 +190,8 @@ HostDoc openDocument(const std::string& path, const std::string& password) {
   const auto file = std::make_shared<OpenedFile>(path);
   HostDoc doc = nullptr;
   try {
-    doc = enter(readPdf([&](QPDF& pdf) { pdf.processInputSource(file, password.c_str()); }), path);
+    doc = enter(readPdf([&](QPDF& pdf) { pdf.processInputSource(file, password.c_str()); }), path,
+                file->size());
   } catch (const Locked&) {
     std::string bytes = file->all();
     if (!onlyAttachmentsAreLocked(bytes)) throw;
@@ -160,7 +210,7 @@ HostDoc openMemory(std::string bytes, const std::string& password) {
   auto pdf = readPdf(
       [&](QPDF& p) { p.processMemoryFile("document", held->data(), held->size(), password.c_str()); });
   QPDF* library = pdf.get();
-  return enter(std::shared_ptr<QPDF>(library, [held, pdf](QPDF*) mutable { pdf.reset(); }), {});
+  return enter(std::shared_ptr<QPDF>(library, [held, pdf](QPDF*) mutable { pdf.reset(); }), {}, held->size());
 }
 
 void closeDocument(HostDoc doc) {

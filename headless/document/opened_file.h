@@ -27,6 +27,7 @@ class OpenedFile : public InputSource {
   std::size_t read(char* buffer, std::size_t length) override;
   void unreadCh(char) override { --at_; }
 
+  std::size_t size() const { return static_cast<std::size_t>(size_); }
   std::string all();
   bool contains(std::string_view text);
 

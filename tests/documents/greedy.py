@@ -57,9 +57,41 @@ def hatched_bars(count):
                resources=f"/XObject<<{''.join(f'/B{i} {9 + i} 0 R' for i in range(count))}>>")
 
 
+def endless_pages():
+    """One page that the document names again and again."""
+    return pdf("").replace(b"/Count 2/Kids[3 0 R 4 0 R]", b"/Count 30000/Kids[" + b"3 0 R " * 30000 + b"]")
+
+
+def packed_objects():
+    """An object in a stream of 100 MB, packed twice."""
+    inner = zlib.compress(b"3 0 <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>" + b" " * (100 << 20), 9)
+    packed = zlib.compress(inner, 9)
+    parts = [b"%PDF-1.5\n", b"1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n", b"2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n",
+             b"4 0 obj <</Type/ObjStm/N 1/First 4/Filter[/FlateDecode/FlateDecode]/Length %d>> stream\n%s\nendstream endobj\n" % (len(packed), packed)]
+    places = [sum(map(len, parts[:i])) for i in range(1, 5)]
+    table = b"".join(kind.to_bytes(1, "big") + at.to_bytes(4, "big") + b"\0"
+                     for kind, at in ((0, 0), (1, places[0]), (1, places[1]), (2, 4), (1, places[2]), (1, places[3])))
+    parts.append(b"5 0 obj <</Type/XRef/Size 6/W[1 4 1]/Root 1 0 R/Length %d>> stream\n%s\nendstream endobj\nstartxref\n%d\n%%%%EOF\n"
+                 % (len(table), table, places[3]))
+    return b"".join(parts)
+
+
+def marked_again():
+    """A page of text with markups, each of which has quadrilaterals for every line, and many for none."""
+    heights = range(10, 160, 10)
+    quads = " ".join(f"9 {y + 8} 290 {y + 8} 9 {y - 1} 290 {y - 1}" for y in heights)
+    return pdf("".join(f"BT /F1 9 Tf 10 {y} Td (a line of plain words that goes on and on and on) Tj ET " for y in heights),
+               f"[{'9 5 290 5 9 1 290 1 ' * 1000}{quads}]", annotations="<</Subtype/Highlight/Rect[9 8 290 190]/QuadPoints 8 0 R>>" * 500)
+
+
 WHOLE = "", 0
 PAGE_LEFT = "but page 2 was left without tags", 3
+REFUSED = {  # the file, and why
+    "a page that is named without end": (endless_pages(), "it names 30000 pages, far more than so small a file can hold"),
+    "objects packed twice": (packed_objects(), "what it holds unpacks to far more than any document"),
+}
 CASES = {  # the file, what is said of it, and the exit code
+    "markups of the same lines": (marked_again(), *WHOLE),
     "glyphs that share a long stream": (
         pdf("BT /F2 12 Tf 20 100 Td (ABC) Tj ET", stream("0 0 0 0 10 10 d1" + BLANKS),
             "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 65/LastChar 67"
@@ -98,10 +130,20 @@ CASES = {  # the file, what is said of it, and the exit code
 }
 
 
+def limit():
+    resource.setrlimit(resource.RLIMIT_CPU, (MOST_SECONDS, MOST_SECONDS + 1))
+
+
 class Greedy(unittest.TestCase):
+    def test_what_no_limit_of_a_page_can_hold_is_refused(self):
+        for name, (document, reason) in REFUSED.items():
+            with self.subTest(name), tempfile.TemporaryDirectory() as folder:
+                pathlib.Path(folder, "in.pdf").write_bytes(document)
+                done = subprocess.run([HOST, "tag", "in.pdf"], cwd=folder, capture_output=True, text=True, check=False,
+                                      preexec_fn=limit)
+                self.assertEqual((done.returncode, done.stderr), (1, f"in.pdf: not written: {reason}\n"))
+
     def test_small_files_cost_little(self):
-        def limit():
-            resource.setrlimit(resource.RLIMIT_CPU, (MOST_SECONDS, MOST_SECONDS + 1))
         for name, (document, said, code) in CASES.items():
             with self.subTest(name), tempfile.TemporaryDirectory() as folder:
                 pathlib.Path(folder, "in.pdf").write_bytes(document)

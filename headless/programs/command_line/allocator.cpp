@@ -43,10 +43,15 @@ void takeFirstMemory() {
   mi_free(block);
 }
 
+bool isBounded = false;  ///< Whether the program itself set the limit.
+
 /// The allocator throws nothing: it would abort without a word.
 void endWithoutMemory(int error, void*) {
   if (error != ENOMEM) return;
-  constexpr std::string_view kMessage = "tagwright: there is not enough memory\n";
+  const std::string_view kMessage =
+      isBounded
+          ? "tagwright: not written: the file asks for far more memory than a document of its length needs\n"
+          : "tagwright: there is not enough memory\n";
   headless::dropTemporaries();
   static_cast<void>(::write(STDERR_FILENO, kMessage.data(), kMessage.size()) != 0);
   ::_exit(kEndedWithoutMemory);
@@ -66,7 +71,7 @@ void fitAllocatorTo(std::size_t pages) {
 }
 
 void boundMemory(std::size_t pages) {
-  constexpr rlim_t kShortest = rlim_t{2} << 30, kPage = rlim_t{1} << 20;  // 2,000 pages take some 300 MB
+  constexpr rlim_t kShortest = rlim_t{1} << 30, kPage = rlim_t{1} << 20;  // 2,000 pages take some 300 MB
   static const rlimit given = [] {
     rlimit limit{RLIM_INFINITY, RLIM_INFINITY};
     ::getrlimit(RLIMIT_DATA, &limit);
@@ -74,6 +79,7 @@ void boundMemory(std::size_t pages) {
   }();
   const rlimit limit{std::min(given.rlim_cur, kShortest + kPage * pages), given.rlim_max};
   ::setrlimit(RLIMIT_DATA, &limit);
+  isBounded = limit.rlim_cur != given.rlim_cur;
   mi_register_error(endWithoutMemory, nullptr);
 }
 
