@@ -563,6 +563,19 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
        {{0, "Harbour News", false, 900, 36},
         {1, "Harbour News", true, 300, 18},
         {3, "Harbour News", true, 300, 18}}},
+      {"a name that one of the titles below has, too, where heads stand beside other titles",
+       5,
+       false,
+       {{0, "Harbour Journal", false},
+        {1, "Harbour Journal", true},
+        {2, "Harbour Journal", true},
+        {3, "Harbour Journal", true},
+        {4, "Harbour Journal", true},
+        {1, "Roads", false, 290, 20, 3000},
+        {2, "Locks", false, 290, 20, 3000},
+        {3, "Boats", false, 290, 20, 3000},
+        {4, "Tides", false, 300, 10, 3000},
+        {4, "Tides", false, 3000}}},
       {"a sum on a single page", 1, false, {{0, "1850", false, kFoot}}},
       {"the scale at the edge of a map", 1, false, {{0, "60", false}, {0, "61", false}}},
       {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
@@ -574,9 +587,11 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
       const std::string text(300, c.sameBody ? 'x' : static_cast<char>('a' + page));
       document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
     }
-    for (const EdgeText& text : c.texts)
+    for (const EdgeText& text : c.texts) {
+      const int32_t right = text.left < 1500 ? 1500 : text.left + 900;
       records.push_back(
-          &document.Add(text.page, text.text, kTop, {text.top, text.top + 80, text.left, 1500}, text.size));
+          &document.Add(text.page, text.text, kTop, {text.top, text.top + 80, text.left, right}, text.size));
+    }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (size_t i = 0; i < records.size(); ++i)
       EXPECT_EQ(records[i]->m_runs, c.texts[i].silent)
@@ -695,6 +710,107 @@ TEST(Pagination, AStampIsSilentOnPagesWithoutTextBelowIt) {
     }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* record : records) EXPECT_EQ(zqIsPageLocation(record->m_artifactLocation), isStamp);
+  }
+}
+
+// However often a stamp says the same.
+TEST(Pagination, SlantedLinesThatSayMoreThanAStampAreHeard) {
+  const struct {
+    std::vector<const char*> lines;
+    bool isStamp;
+  } cases[] = {{{"Bring a warm coat", "and a friend,", "as it is cold", "out on the pier"}, false},
+               {{"Draft", "Draft", "Draft", "Draft", "Draft", "Draft"}, true},
+               {{"Draft", "not for sale"}, true}};
+  for (const auto& [lines, isStamp] : cases) {
+    Document document(4);
+    std::vector<const zqPGData*> records;
+    for (int32_t page = 0; page < 4; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {600, 1600, 600, 4500})
+          .m_lineCount = 12;
+      for (int32_t top = 2200; const char* const line : lines) {
+        zqPGData& record = document.Add(page, line, kTop, {top, top + 400, 1500, 2700}, 16);
+        record.m_orientation = zqOrientOther;
+        records.push_back(&record);
+        top += 450;
+      }
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* record : records)
+      EXPECT_EQ(zqIsPageLocation(record->m_artifactLocation), isStamp)
+          << record->m_text << " on page " << record->m_page;
+  }
+}
+
+// Where columns are narrow, their heads are turned, and the last one stands at the edge of the page.
+TEST(Pagination, ATurnedHeadOverAColumnIsHeardOnEachPage) {
+  for (const bool hasColumn : {true, false}) {
+    Document document(4);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 4; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1800, 6000, 600, 3900})
+          .m_lineCount = 40;
+      if (hasColumn) document.Add(page, std::to_string(7 * page + 3), kBody, {3000, 3080, 4300, 4400});
+      zqPGData& head = document.Add(page, "Not at all", kTop, {2000, 2700, 4300, 4400});
+      head.m_orientation = zqOrientCCW;
+      heads.push_back(&head);
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* head : heads)
+      EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), !hasColumn && head != heads.back())
+          << hasColumn << " on page " << head->m_page;
+  }
+}
+
+// What runs is said by the text in any case. A masthead is no word amid a sentence.
+TEST(Pagination, TheNameOnACoverIsNotSaidByASentenceThatMentionsIt) {
+  for (const float size : {10, 30}) {
+    Document document(4);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 4; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 5000, 600, 4500}).m_lineCount = 40;
+      heads.push_back(&document.Add(page, "Harbour News", kTop, {300, 380, 600, 1500}, size));
+    }
+    document.Add(1, "Harbour News has the account 7040 0440.", kBody, {5200, 5280, 600, 2500});
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(zqIsPageLocation(heads[0]->m_artifactLocation), size < 20) << size;
+    EXPECT_TRUE(zqIsPageLocation(heads[1]->m_artifactLocation)) << size;
+  }
+}
+
+// The first entry of a page may have begun on the one before. What heads say that no entry does is heard.
+TEST(Pagination, HeadsThatNameTheEntriesOfTheirPageAreSilent) {
+  constexpr std::array kEntries = {"Anchor", "Bow", "Canal", "Dock", "Ebb", "Ferry", "Gale", "Hatch"};
+  const struct {
+    const char* between;  ///< the two names; null where each stands at its side of the page
+    bool areEntries;
+  } cases[] = {{" \u2013 ", true}, {" - ", true}, {nullptr, true}, {" \u2013 ", false}, {nullptr, false}};
+  for (const auto& [between, areEntries] : cases) {
+    Document document(4);
+    std::vector<const zqPGData*> heads;
+    for (size_t page = 0; page < 4; ++page) {
+      const std::string first = kEntries[2 * page], last = kEntries[2 * page + 1];
+      const auto number = static_cast<int32_t>(page);
+      const std::vector<std::string> names = {page == 2 ? kEntries[3] : first, last};
+      zqPGData& head = AddSpread(document, number, names, 300);
+      if (between != nullptr) {
+        head.m_pieces.clear();
+        const std::wstring sign = std::string_view(between) == " - " ? L" - " : L" \u2013 ";
+        head.m_unicode = (std::wstring(names[0].begin(), names[0].end()) + sign +
+                          std::wstring(names[1].begin(), names[1].end()))
+                             .c_str();
+      }
+      heads.push_back(&head);
+      for (int32_t top = 500; const std::string& entry : {first, last}) {
+        const std::string text = (areEntries ? entry : "Then") + " is " + std::string(200, 'a' + number);
+        document.Add(number, text, kBody, {top, top + 2400, 600, 4500}).m_lineCount = 25;
+        top += 2500;
+      }
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* head : heads)
+      EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), areEntries)
+          << (between != nullptr ? between : "at the sides") << " on page " << head->m_page;
   }
 }
 
@@ -1021,6 +1137,47 @@ TEST(Pagination, TheTitleOfASlideMayBeSmallerThanItsTextAndSaidInIt) {
     for (const zqPGData* name : names)
       EXPECT_EQ(zqIsPageLocation(name->m_artifactLocation), size < 8) << size << " on page " << name->m_page;
   }
+}
+
+// It may stand on several slides, but what most of them have is the name of the talk.
+TEST(Pagination, TheLargestLineOfASlideIsItsTitleThoughHardlyLarger) {
+  for (const int32_t last : {4, 7}) {
+    Document document(8);
+    document.root->SetRect({0, 4000, 0, 7000}, zqPathBoth);
+    std::vector<const zqPGData*> titles;
+    for (int32_t page = 0; page < 8; ++page) {
+      const std::string text(100, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1500, 3600, 600, 6500}, 20).m_lineCount = 6;
+      const bool isSame = page > 1 && page <= last;
+      titles.push_back(&document.Add(page, isSame || last == 7 ? "Sampling" : text.substr(0, 9), kTop,
+                                     {300, 440, 600, 1500}, 21));
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* title : titles)
+      EXPECT_EQ(zqIsPageLocation(title->m_artifactLocation), last == 7 && title != titles.front())
+          << last << " on page " << title->m_page;
+  }
+}
+
+// As those of a sheet that is folded twice. Its number stands beside the first lines of the other page.
+TEST(Pagination, OfTwoPagesOnASheetOneMayStandOnItsHead) {
+  Document document(4);
+  document.root->SetRect({0, 4000, 0, 7000}, zqPathBoth);
+  std::vector<const zqPGData*> numbers;
+  for (int32_t page = 0; page < 4; ++page) {
+    const std::string text(300, static_cast<char>('a' + page)), number = std::to_string(page + 5);
+    document.Add(page, text, kBody, {300, 3300, 3900, 6500}).m_lineCount = 30;
+    numbers.push_back(&document.Add(page, number, kTop, {3500, 3580, 5200, 5280}));
+    zqPGData& other = document.Add(page, text, kBody, {700, 3700, 500, 3100});
+    other.m_lineCount = 30;
+    zqPGData& otherNumber = document.Add(page, number, kTop, {420, 500, 1720, 1800});
+    other.m_orientation = otherNumber.m_orientation = zqOrient180;
+    numbers.push_back(&otherNumber);
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* number : numbers)
+    EXPECT_TRUE(zqIsPageLocation(number->m_artifactLocation))
+        << number->m_text << " on page " << number->m_page;
 }
 
 // The names of texts stand level with what is said of each, wherever in its height.

@@ -146,6 +146,33 @@ bool zqRunningTexts::IsSaid(const Text& text, size_t part, const zqSaidNames& na
   return (text.countsOn || text.namesPage || !hasNumber) && names.Hold(View(name));
 }
 
+/// Whether a head names the first and the last entry of its page, as those of a dictionary do: "Anchor –
+/// Bow", or each at its side. The first may have begun on the page before.
+bool zqRunningTexts::NamesEntries(const Text& text) const {
+  const zqPGData& record = *text.record;
+  std::vector<std::wstring> names;
+  const auto addNames = [&](std::wstring_view words) {
+    const size_t dash = std::min({words.find_first_of(L"\u2013\u2014"), words.find(L" - "), words.size()});
+    for (const std::wstring_view part : {words.substr(0, dash), words.substr(dash)}) {
+      zqPGData name;
+      name.m_unicode = std::wstring(part).c_str();
+      if (std::wstring letters = zqRunningWords(name).letters; !letters.empty())
+        names.push_back(std::move(letters));
+    }
+  };
+  if (record.m_pieces.empty()) addNames(View(record.m_unicode.Get()));
+  for (const zqKeptText& piece : record.m_pieces) addNames(View(piece.Get()));
+  if (names.size() != 2) return false;
+  const auto isEntry = [&](const std::wstring& name, size_t page) {
+    return std::ranges::any_of(m_pages[page].texts, [&](const Text& other) {
+      return other.placeNumber != text.placeNumber && zqRunningWords(*other.record).letters.starts_with(name);
+    });
+  };
+  const size_t page = PageOf(&text);
+  return isEntry(names.back(), page) &&
+         (isEntry(names.front(), page) || (page > 0 && isEntry(names.front(), page - 1)));
+}
+
 /// Notes whether the text says all that a head or foot does beside the number of its page, or what of it is
 /// news.
 void zqRunningTexts::CompareWithText(const Place& place, Text& text, const zqSaidNames& names) const {
@@ -155,7 +182,8 @@ void zqRunningTexts::CompareWithText(const Place& place, Text& text, const zqSai
   std::erase_if(text.news, isSaid);
   const auto within = m_within.find({text.inOrder, text.record->m_font.vSize});
   const bool isLabel = text.numbers.empty() && within != m_within.end() && within->second > 1;
-  if (!isLabel &&
+  text.repeats = NamesEntries(text);
+  if (!text.repeats && !isLabel &&
       (place.side == kHead || text.countsOn || text.recurs || text.namesPage || text.pieces.size() > 1)) {
     text.repeats = true;
     for (size_t part = 0; part < text.pieces.size(); ++part) text.repeats &= isSaid(part);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr size_t kLongest = 40;  // letters of a name
+constexpr size_t kLongest = 100;  // letters of a name, with that of the form before it
 constexpr std::wstring_view kBlanks = L" \u00A0";
 
 /// Also a sign that its font does not name: two texts of such signs are not the same for that.

@@ -1,11 +1,14 @@
 #include "ks/text/lines/stamps.h"
 
 #include <algorithm>
+#include <set>
+#include <string>
 #include <vector>
 
 #include "engine/ks.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/obj_list.h"
@@ -33,7 +36,6 @@ bool IsStamp(zqTextLine& line, const zqObjectCache& straight) {
 }  // namespace
 
 bool SetStampsAside(zqKS& source, zqCSO& page) {
-  constexpr size_t kMostStamps = 3;  // more lines at an odd angle are text
   constexpr uint16_t kSure = 90;
   std::vector<zqCSO*> straight;
   std::vector<zqTextLine*> slanted;
@@ -46,7 +48,9 @@ bool SetStampsAside(zqKS& source, zqCSO& page) {
   if (slanted.empty()) return true;
   const zqObjectCache lines(std::move(straight));
   std::erase_if(slanted, [&](zqTextLine* line) { return !IsStamp(*line, lines); });
-  if (slanted.empty() || slanted.size() > kMostStamps) return true;
+  std::set<std::wstring> words;
+  for (const zqTextLine* line : slanted) words.emplace(View(Trimmed(WideTextOf(*line))));
+  if (slanted.empty() || words.size() > zqMostSaidByStamps) return true;
   zqObjList<zqCSO> stamps;
   for (zqTextLine* line : slanted) stamps.add(*line);
   zqArtifact* artifact = source.CreateArtifacts(&stamps, zqArtPagination, kSure);

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 
 class zqCSO;
 class zqKS;
@@ -7,3 +8,7 @@ class zqKS;
 /// They go before regions and tables are looked for, as they lie on the text of many. False when the source
 /// cannot go on.
 bool SetStampsAside(zqKS& source, zqCSO& page);
+
+/// What stamps say on one page, however often. Where slanted lines say more different things, they are a
+/// text.
+constexpr size_t zqMostSaidByStamps = 3;
