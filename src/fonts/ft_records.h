@@ -93,7 +93,8 @@ struct _t_FTTempFontData {
 };
 
 /// One value for each 16-bit code, kept in blocks by the high byte. A block ends with the last code that was
-/// set in it: a long document has thousands of fonts, and most have few codes.
+/// set in it: a long document has thousands of fonts, and most have few codes. Tables may hold a block
+/// together until one of them changes it.
 template <class Value>
 class CodeTable {
  public:
@@ -101,21 +102,33 @@ class CodeTable {
 
   const Value& operator[](std::uint32_t code) const {
     const std::uint32_t high = code >> 8, low = code & 0xFF;
-    return high < blocks_.size() && low < blocks_[high].size() ? blocks_[high][low] : unset_;
+    return touched(high) && low < blocks_[high]->size() ? (*blocks_[high])[low] : unset_;
   }
   /// The place of a code, to be written; good until the next call.
   Value& at(std::uint16_t code) {
     const std::size_t high = code >> 8, low = code & 0xFF;
     if (high >= blocks_.size()) blocks_.resize(high + 1);
-    if (low >= blocks_[high].size()) blocks_[high].resize(low + 1, unset_);
-    return blocks_[high][low];
+    auto& block = blocks_[high];
+    if (block == nullptr)
+      block = std::make_shared<Block>();
+    else if (block.use_count() > 1)
+      block = std::make_shared<Block>(*block);
+    if (low >= block->size()) block->resize(low + 1, unset_);
+    return (*block)[low];
+  }
+  /// Takes those blocks of the other table that are the same as here.
+  void share(const CodeTable& other) {
+    for (std::size_t i = 0; i < std::min(blocks_.size(), other.blocks_.size()); ++i)
+      if (blocks_[i] != nullptr && other.blocks_[i] != nullptr && *blocks_[i] == *other.blocks_[i])
+        blocks_[i] = other.blocks_[i];
   }
   /// False when no code of the block that begins with this high byte was ever set.
-  bool touched(std::uint32_t high) const { return high < blocks_.size() && !blocks_[high].empty(); }
+  bool touched(std::uint32_t high) const { return high < blocks_.size() && blocks_[high] != nullptr; }
 
  private:
+  using Block = std::vector<Value>;
   Value unset_;
-  std::vector<std::vector<Value>> blocks_;
+  std::vector<std::shared_ptr<Block>> blocks_;
 };
 
 /// One value for each code of a simple font. Equal ones are kept once: a subset has few that differ.
@@ -156,6 +169,7 @@ struct UniEntry {
   bool inFile : 1 = false;  ///< The file's own map tells it.
   std::uint16_t value = kUnknownUnicode;
   std::uint32_t offset = 0;
+  bool operator==(const UniEntry&) const = default;
 };
 
 /// Codes (or glyph numbers) and the text that they stand for.
@@ -224,6 +238,7 @@ struct _t_FTFontData {
   HostAtom baseFont = kHostNoAtom;
   HostAtom fallback = kHostNoAtom;
   const char* baseFontName = "";  ///< The host's own text.
+  ObxObj textMap{};               ///< "ToUnicode"
   std::int32_t kind = kFontOther;
   std::int32_t error = 0;           ///< Why nothing is known of the font's text.
   std::int32_t standardIndex = 14;  ///< 0 to 13 for one of the standard fonts.

@@ -496,6 +496,14 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
   font->mapContradicted =
       (font->mapContradicted || hasLigatures) && !font->mapBuildsOnAnother && !font->mapBreaksOff;
   font->hasOwnMap |= !font->singleByte && anyInFile;
+
+  // A document can have thousands of fonts with one map of all codes.
+  font->textMap = map;
+  if (document == nullptr) return;
+  for (const _t_FTFontData* other = document->fonts.get(); other != nullptr; other = other->next.get()) {
+    if (other->textMap.a != map.a || other->textMap.b != map.b) continue;
+    return font->unicode.entries.share(other->unicode.entries);
+  }
 }
 
 bool HasReadableGlyphs(const _t_FTFontData& font) {

@@ -203,6 +203,20 @@ TEST(ToUnicode, AnAddedCodeLeavesTheRestOfTheMap) {
   }
 }
 
+// A small file can have thousands of them, each with all codes.
+TEST(ToUnicode, FontsHoldOneMapTogetherUntilOneLearnsMore) {
+  FontFile file({identity(), kCidFont, FontFile::stream("beginbfrange <0022> <0024> <0061> endbfrange"),
+                 identity("/ToUnicode 4 0 R", "Other")});
+  _t_FTFontData *const one = file.font(), *const other = file.font(5);
+  ASSERT_TRUE(one && other && one != other) << file.err;
+  EXPECT_EQ(&one->unicode.entries[0x22], &other->unicode.entries[0x22]);
+
+  const std::uint16_t code = InsertBlankCode(one, file.library, ' ', 0x22);
+  EXPECT_EQ(*unicodeOf(*one, code).values, ' ');
+  EXPECT_NE(*unicodeOf(*other, code).values, ' ');
+  EXPECT_EQ(*unicodeOf(*other, 0x22).values, 'a');
+}
+
 TEST(ToUnicode, WordsWithLigaturesAreFound) {
   FontFile file(
       {identity(), kCidFont, FontFile::stream("2 beginbfchar <0022> <FB01> <0023> <D835DC00> endbfchar")});
