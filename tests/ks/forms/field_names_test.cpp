@@ -76,6 +76,12 @@ TEST(FieldNames, AreWhatAPersonWouldReadOut) {
       {"behind a box",
        {L"() Roeien   () Zeilen", L"() Tennis   () Schaken"},
        {L"Roeien", L"Zeilen", L"Tennis", L"Schaken"}},
+      {"under the line, with a title above that stands further out",
+       {L"How we reach you", L"   [              ]", L"   Apellidos"},
+       {L"Apellidos"}},
+      {"above the line, with the title of the next part below",
+       {L"   Apellidos", L"   [              ]", L"How we reach you"},
+       {L"Apellidos"}},
       {"in front of a box", {L"Tea ()     Milk ()     Rum ()"}, {L"Tea", L"Milk", L"Rum"}},
       {"the same answers to two questions",
        {L"Do you sail?   () Yes   () No", L"Do you row?    () Yes   () No"},
@@ -184,6 +190,29 @@ TEST(FieldNames, OfBoxesEndBeforeOtherPrintBelow) {
   EXPECT_EQ(nameWith(100, 65), L"Newsletter Monthly") << "a remark in small print stands below the text";
   EXPECT_EQ(nameWith(0, 65), L"Newsletter") << "small print at the margin";
   EXPECT_EQ(nameWith(0, 95), L"Newsletter") << "a title";
+}
+
+TEST(FieldNames, MayStandFurtherBelowWhereTheyRecur) {
+  const std::vector<zqFieldToName> fields = {{{0, 100, 0, 1000}}, {{0, 100, 1500, 2500}}};
+  const auto below = [](int32_t left, const wchar_t* text) {
+    return zqPrintedWord{{220, 295, left, left + 300}, 280, 83, text};
+  };
+  EXPECT_EQ(TextsOf(NamesOfFields({below(0, L"Town"), below(1500, L"Land")}, {}, fields, {})),
+            (Names{L"Town", L"Land"}));
+  EXPECT_EQ(TextsOf(NamesOfFields({below(0, L"Signature")}, {}, fields, {})), (Names{L"", L""}))
+      << "the title of the next part";
+}
+
+TEST(FieldNames, TellWhichTextABoxIsHeardWith) {
+  const zqFieldToName box{{100, 160, 0, 60}, zqFieldKind::kBox};
+  const auto hasOwn = [&](int32_t bottom) {
+    const zqPrintedWord label{{bottom - 75, bottom, 100, 900}, bottom - 15, 83, L"Newsletter"};
+    const zqFieldName name = NamesOfFields({label}, {}, {box}, {}).front();
+    return name.label == label.rect && name.goesBefore;
+  };
+  EXPECT_TRUE(hasOwn(170)) << "level with the box";
+  EXPECT_TRUE(hasOwn(115)) << "a little higher, as the first of two lines";
+  EXPECT_FALSE(hasOwn(0)) << "a line above";
 }
 
 TEST(FieldNames, StandOutsideTheFrameOfTheField) {
