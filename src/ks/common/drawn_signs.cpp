@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <functional>
 #include <iterator>
+#include <span>
 #include <string>
 #include <utility>
 
@@ -86,18 +87,55 @@ bool GoesRoundItsBox(const zqGraphic& path) {
   return std::abs(twice) / 2 >= kMost * double(around.Width()) * around.Height();
 }
 
+namespace {
+
+/// A closed line of straight pieces, and twice the area in it, which is negative where it runs the other way.
+struct Ring {
+  zqRect around;
+  double twice = 0;
+
+  /// Text processors cut the corners of the inner edge of a frame.
+  bool IsRect() const { return std::abs(twice) >= 1.7 * around.Width() * around.Height(); }
+};
+
+/// The parts of a path; none where one has a curve.
+std::vector<Ring> RingsOf(const zqGraphic& path) {
+  std::vector<Ring> rings;
+  const std::vector<zqPathOperation> operations = zqOperationsOf(path.m_data);
+  for (auto from = operations.begin(), to = from; from != operations.end(); from = to) {
+    to = std::find_if(from + 1, operations.end(), [](const zqPathOperation& o) { return o.BeginsSubPath(); });
+    std::vector<zqPoint> points;
+    for (const zqPathOperation& operation : std::span(from, to)) {
+      if (operation.code == zqPathClose) continue;
+      if (operation.code == zqPathRect) {
+        const zqPoint a = operation.Point(0), c = operation.Point(1);
+        points = {a, {a.y, c.x}, c, {c.y, a.x}};
+      } else if (operation.NumPoints() == 1) {
+        points.push_back(operation.End());
+      } else {
+        return {};
+      }
+    }
+    Ring ring;
+    for (size_t i = 0; i < points.size(); ++i) {
+      const zqPoint &a = points[i], &b = points[(i + 1) % points.size()];
+      ring.around.Enclose(a);
+      ring.twice += 1.0 * a.x * b.y - 1.0 * b.x * a.y;
+    }
+    rings.push_back(ring);
+  }
+  return rings;
+}
+
+}  // namespace
+
 bool IsFrame(const zqGraphic& path) {
   if (path.IsOfType(zqTypeRect)) return !path.m_filled;
-  const std::vector<zqPathOperation> parts = zqOperationsOf(path.m_data);
-  const auto isRect = [](const zqPathOperation& part) { return part.code == zqPathRect; };
-  if (!path.m_evenOdd || parts.size() != 2 || !std::ranges::all_of(parts, isRect)) return false;
-  const auto place = [&](size_t i) {
-    zqRect rect;
-    rect.Enclose(parts[i].Point(0));
-    rect.Enclose(parts[i].Point(1));
-    return rect;
-  };
-  return place(0).Contains(place(1), 100) || place(1).Contains(place(0), 100);
+  const std::vector<Ring> rings = RingsOf(path);
+  if (rings.size() != 2 || !std::ranges::all_of(rings, &Ring::IsRect)) return false;
+  const bool isHole = path.m_evenOdd || (rings[0].twice < 0) != (rings[1].twice < 0);
+  return isHole &&
+         (rings[0].around.Contains(rings[1].around, 100) || rings[1].around.Contains(rings[0].around, 100));
 }
 
 namespace {
