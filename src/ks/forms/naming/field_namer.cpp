@@ -72,6 +72,7 @@ class FieldNamer : PrintedTexts {
   }
   bool IsParted(const zqRect& field, const zqRect& text, Side side) const;
 
+  bool ReachesNextText(const Phrase& line, const Phrase& label) const;
   std::wstring Read(const Phrase& label, Side side, size_t field) const;
   bool LooksLikeBox(const zqFieldToName& field) const {
     return field.IsBox() || field.rect.Width() <= 2 * field.rect.Height();
@@ -174,6 +175,13 @@ bool FieldNamer::IsParted(const zqRect& f, const zqRect& t, Side side) const {
   });
 }
 
+/// Whether a line above a label also stands above the text behind it, and so introduces both.
+bool FieldNamer::ReachesNextText(const Phrase& line, const Phrase& label) const {
+  return std::ranges::any_of(PhrasesInRow(label.rect), [&](const Phrase* next) {
+    return next->hasWord && next->rect.left > label.rect.right && line.rect.right > next->rect.left;
+  });
+}
+
 /// The label with all its lines.
 std::wstring FieldNamer::Read(const Phrase& label, Side side, size_t n) const {
   const zqRect& field = m_fields[n].rect;
@@ -193,6 +201,8 @@ std::wstring FieldNamer::Read(const Phrase& label, Side side, size_t n) const {
     return sides != m_taken.end() && !sides->second.contains(side);
   };
   const Phrase* at = first;
+  const std::wstring own = text;
+  bool followsSentence = false, runsOverOthers = false;
   for (int32_t i = 0; i < kMostLines && side != kUnder && !item; ++i) {
     const Phrase* const line = NextLine(*at, true);
     // A box may stand level with the middle of its text, or with the last line.
@@ -210,8 +220,11 @@ std::wstring FieldNamer::Read(const Phrase& label, Side side, size_t n) const {
       break;
     text = (side == kBefore ? ToEnd(*line) : line->text) + L' ' + text;
     item = IsMarked(*line);
+    followsSentence |= at == first && IsSentenceEnd(line->text.back());
+    runsOverOthers |= ReachesNextText(*line, label);
     at = line;
   }
+  if (followsSentence && runsOverOthers) text = own;
   at = first;
   // What goes on below the first box of a row belongs to the last one, unless it stands below the text.
   const int32_t indent = side == kBehind && HasFieldBetween(label.rect.right, INT32_MAX, label.rect)
