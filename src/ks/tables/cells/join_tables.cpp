@@ -145,17 +145,19 @@ bool AddCorner(zqTable& heads, int32_t left) {
   return heads.SetCellIndices();
 }
 
-/// How many cells of the first row say something, if that is nothing but words, or numbers behind the first
-/// one.
-int32_t CountOnly(bool numbers, zqTable& table) {
+/// How many cells of a row say something, if that is nothing but words, or numbers behind the first one.
+int32_t CountOnly(bool numbers, zqTable& table, int32_t row = 0) {
   int32_t count = 0;
   for (zqTableCell* cell : CellsUnder(table)) {
-    if (cell->m_rowIndex != 0 || !cell->FirstKid() || (numbers && cell->m_colIndex == 0)) continue;
+    if (cell->m_rowIndex != row || !cell->FirstKid() || (numbers && cell->m_colIndex == 0)) continue;
     if (std::ranges::any_of(View(WideTextOf(*cell)), IsPlainDigit) != numbers) return 0;
     ++count;
   }
   return count;
 }
+
+/// Whether the first row names columns of numbers. Two words may be a row without any.
+bool NamesNumbers(zqTable& table) { return CountOnly(false, table) > 2 && CountOnly(true, table, 1) > 1; }
 
 /// Whether rows of numbers stand an empty row or two below rows that begin with heads, with the same rules
 /// between their columns.
@@ -176,7 +178,8 @@ bool GoOnBelowEmptyRows(zqTable& upper, zqTable& lower) {
 /// what follows.
 bool MayGoOn(zqTable& upper, zqTable& lower) {
   return VisibleRectOf(lower).top > segm::Middle(VisibleRectOf(upper).YProj()) &&
-         !head_cells::FirstRowStandsOut(lower) && (HoldsNoNumbers(upper) || !HoldsNoNumbers(lower));
+         !head_cells::FirstRowStandsOut(lower) &&
+         (HoldsNoNumbers(upper) || !(HoldsNoNumbers(lower) || NamesNumbers(lower)));
 }
 
 /// Gives both tables the same columns, if they are parts of one.

@@ -74,8 +74,19 @@ std::vector<int32_t> SlotsOf(const std::vector<PrintedRow>& rows, size_t count) 
   return starts;
 }
 
+/// Whether a line is drawn down the table there.
+bool IsRuledAt(int32_t x, const zqRect& table) {
+  constexpr int32_t kReach = 8;  // units
+  for (const zqBeam& beam : BeamsOf(PageBeams()))
+    if (!beam.disabled && beam.vertical && !beam.horizontal && (beam.type & zqBeamVirtual) == 0 &&
+        segm::Overlap(beam.rect.YProj(), table.YProj()) && beam.rect.XProj().DistFrom(x) <= kReach)
+      return true;
+  return false;
+}
+
 /// What the table has columns for below its head. Two that have no text beside each other in any row are one.
-std::vector<ValueColumn> ValueColumnsOf(const std::vector<PrintedRow>& rows, size_t head, size_t count) {
+std::vector<ValueColumn> ValueColumnsOf(const std::vector<PrintedRow>& rows, size_t head, size_t count,
+                                        const zqRect& table) {
   const std::vector<int32_t> starts = SlotsOf(rows, count);
   const auto slotOf = [&](zqTableCell& cell, const zqRect& text) {
     auto slot = static_cast<size_t>(cell.m_colIndex);
@@ -112,7 +123,7 @@ std::vector<ValueColumn> ValueColumnsOf(const std::vector<PrintedRow>& rows, siz
   std::vector<bool> filled(texts.size());  // in the column so far
   std::vector<size_t> columnAt(count);
   for (size_t slot = 0; slot < count; ++slot) {
-    bool own = slot == 0;
+    bool own = slot == 0 || IsRuledAt(starts[slot], table);
     for (size_t i = 0; i < texts.size(); ++i) own |= filled[i] && texts[i][slot];
     if (own) {
       columns.push_back({static_cast<int32_t>(slot), starts[slot]});
@@ -284,7 +295,7 @@ class RuledHead {
   }
 
   bool FindColumns() {
-    m_columns = ValueColumnsOf(m_rows, m_head, m_table.NumCols());
+    m_columns = ValueColumnsOf(m_rows, m_head, m_table.NumCols(), VisibleRectOf(m_table));
     if (m_columns.size() < 2) return false;
     return std::ranges::all_of(m_columns, [](const ValueColumn& column) { return column.text.IsValid(); });
   }

@@ -176,13 +176,15 @@ class RowsWithColumns {
     }
     return met;
   }
-  /// One text in larger letters than all of the row beside it. In the first column also one that is bold where
-  /// no text of that row is, or the other way round; farther on it belongs to a cell.
+  /// One text in larger letters than all of the row beside it, or the title above the names of the columns.
+  /// In the first column also one that is bold where no text of that row is, or the other way round; farther
+  /// on it belongs to a cell.
   bool IsTitleBeside(int32_t row, int32_t neighbour) const {
     const std::vector<zqWSTText>&own = m_matrix[row].lines, &others = m_matrix[neighbour].lines;
     if (own.size() > 1) return false;
     const auto isBold = [](const zqWSTText& text) { return zqSortLines::IsTitleFont(text.line); };
     return IsLargerThan(own[0], m_matrix[neighbour]) ||
+           (row < neighbour && BeginWithTitleAndNames(std::span(m_matrix).subspan(row))) ||
            (CellsAt(row).first > 0 && std::ranges::none_of(others, [&](const zqWSTText& text) {
               return isBold(text) == isBold(own[0]);
             }));

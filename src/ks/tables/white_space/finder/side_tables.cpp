@@ -229,6 +229,27 @@ void DoBlockedVertBeams(zqWSTPage& page, const zqTextBlock& text, const OneDSet&
     AddBlockedVertBeams(page, text.matrix, BlockedGaps(stacked, columns), table);
 }
 
+/// Whether each text has a frame of its own, with paper between the frames: boxes side by side are no
+/// columns.
+bool HaveOwnFrames(zqWSTPage& page, const zqRect& group, const std::vector<zqCSO*>& regions) {
+  OneDSet columns;
+  for (zqCSO* region : regions) columns += PlaceOf(*region).XProj();
+  const OneDSet gaps = Gaps(columns);
+  const auto partsFrames = [&](const zqSegm& gap) {
+    std::vector<zqRect> sides;
+    for (const zqBeam* side : page.rules.Within(group, gap, false))
+      if (const zqRect rule = PlaceOf(*side);
+          !IsSeparator(*side) && segm::Covers(rule.YProj(), group.YProj()))
+        sides.push_back(rule);
+    if (sides.size() != 2) return false;
+    const zqSegm height = segm::Common(sides[0].YProj(), sides[1].YProj());
+    return std::ranges::none_of(page.rules.Touching(height, true), [&](const zqBeam* rule) {
+      return segm::Covers(PlaceOf(*rule).XProj(), gap);
+    });
+  };
+  return gaps.Count() > 0 && std::ranges::all_of(gaps, partsFrames);
+}
+
 /// Without the title above it, in larger letters: those of texts side by side may have been written together.
 std::vector<zqTextLine*> WithoutTitle(std::vector<zqTextLine*> text) {
   constexpr float kLarger = 1.3f;
@@ -277,7 +298,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   };
   if (regions.size() < 2 || std::ranges::all_of(regions, isAtPicture)) return;
   if (OverlapWithOthers(page, table, regions) && !IncludeOneLineRegions(page, table, regions)) return;
-  if (OverlapWithBigFigures(page, table, regions)) return;
+  if (OverlapWithBigFigures(page, table, regions) || HaveOwnFrames(page, table, regions)) return;
   page.hasNumberedRegions =
       std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
   if (CanBeColumns(page, regions) || BePartOfColumns(page, regions) || AreListsSideBySide(regions) ||

@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/steps.h"
 
+#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -38,9 +39,57 @@ struct CellEdges {
   ptrdiff_t AlignedWith(const zqSegm& cell) const {
     return std::ranges::count_if(places, [&](const zqSegm& other) { return AreAligned(cell, other); });
   }
+  /// The head, and a cell now and then, may be set otherwise.
+  bool AreOneColumn() const {
+    return std::ranges::any_of(
+        places, [&](const zqSegm& cell) { return 10 * AlignedWith(cell) + 10 >= 8 * std::ssize(places); });
+  }
 
   std::vector<zqSegm> places;
 };
+
+/// The text of some rows in one column. High letters and low ones tell nothing of its place, so it reaches
+/// from its first baseline to its last.
+struct Cell {
+  zqSegm column, baselines;
+  bool hasWord;
+};
+
+std::vector<Cell> CellsOf(const zqLineMatrix& rows) {
+  std::vector<Cell> cells;
+  for (const zqWSTLine& row : rows) {
+    for (const zqWSTText& text : row.lines) {
+      Cell cell{text.rect.XProj(),
+                {BaselineOf(text.line), BaselineOf(text.line)},
+                HasLongWord(View(WideTextOf(*text.line)))};
+      std::erase_if(cells, [&](const Cell& other) {
+        if (!Overlap(other.column, cell.column)) return false;
+        cell.column.Enclose(other.column);
+        cell.baselines.Enclose(other.baselines);
+        cell.hasWord |= other.hasWord;
+        return true;
+      });
+      cells.push_back(cell);
+    }
+  }
+  return cells;
+}
+
+/// Whether some lines of text are one row of cells that are centred to each other: these have unlike numbers
+/// of lines, and one middle. The higher ones have words: a fraction does it, too.
+bool AreCentredCells(const zqLineMatrix& lines) {
+  const std::vector<Cell> cells = CellsOf(lines);
+  const int32_t line = lines.front().height;
+  const zqSegm& first = cells.front().baselines;
+  const auto isUnlike = [&](const Cell& cell) {
+    const int32_t higher = Length(cell.baselines) - Length(first);
+    return std::abs(higher) > line / 2 && (higher > 0 ? cell : cells.front()).hasWord;
+  };
+  return std::ranges::all_of(
+             cells,
+             [&](const Cell& cell) { return Apart(Middle(cell.baselines), Middle(first)) <= line / 6; }) &&
+         std::ranges::any_of(cells, isUnlike);
+}
 
 /// Some bands that may be the rows of a table.
 class BandedRows {
@@ -55,12 +104,12 @@ class BandedRows {
     PartAtSeams();
   }
 
-  /// Cells of unlike height show that bands are rows. Values below each other are those of rows set in
-  /// groups.
+  /// Cells of unlike height show that bands are rows, above all where each is set to the middle of its row.
+  /// Lines that have a text in every column, or values below each other, are rows themselves, set in groups.
   bool IsTable() const {
     constexpr ptrdiff_t kFewestUneven = 2;
     if (columns.Count() < kFewestColumns) return false;
-    ptrdiff_t rows = 0, uneven = 0;
+    ptrdiff_t rows = 0, uneven = 0, centred = 0, even = 0;
     Lines all;
     for (const BandOfText& band : m_bands) {
       std::vector<size_t> heights;  // of its cells, in lines
@@ -78,9 +127,12 @@ class BandedRows {
       ++rows;
       const auto [least, most] = std::ranges::minmax(heights);
       uneven += least < most;
+      centred += least < most && AreCentredCells(CollectTextLines(band.lines));
+      even += least == most && most > 1;
     }
     return rows >= ptrdiff_t{kFewestRows} && 3 * rows >= 2 * std::ssize(m_bands) && uneven >= kFewestUneven &&
-           HasCells() && !HasBlanksWithin() && !HoldsEquations(CollectTextLines(all), columns);
+           (uneven > even || centred == uneven) && HasCells() && !HasBlanksWithin() &&
+           !HoldsEquations(CollectTextLines(all), columns);
   }
 
   /// Whether most cells of another band stand in these columns. Those of a running head do not.
@@ -141,6 +193,7 @@ class BandedRows {
     std::vector<Lines> texts;
     ptrdiff_t cells = 0, titled = 0, labels = 0;
     for (const zqSegm& column : columns) {
+      if (!CellEdges(m_bands, column).AreOneColumn()) return false;
       Lines& text = texts.emplace_back();
       bool isLabel = true;
       for (const BandOfText& band : m_bands) {
