@@ -157,7 +157,7 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   static uint32_t Decompress(zqTextRun*& run, bool deleteCompressed, bool countPlain);
   void DeleteCompressed();
 
-  /// Same layer, direction and parent.
+  /// Layers seen at once, same direction and parent.
   bool CanCombineInTextLine(zqTextRun& other);
   /// Whether the other run continues this one on a line. bothWays also looks the other way round, allowSpace
   /// lets one space lie between them, bySize goes by font sizes instead of heights, and with flatSigns a lone

@@ -216,8 +216,8 @@ bool IsDotted(const zqTextRun& run) {
 }  // namespace
 
 bool zqTextRun::CanCombineInTextLine(zqTextRun& other) {
-  if (m_ocId != other.m_ocId || Orientation(false) != other.Orientation(false) ||
-      Parent() != other.Parent()) {
+  const bool isSeenWithIt = m_ocId == other.m_ocId || (m_ocOn && other.m_ocOn);
+  if (!isSeenWithIt || Orientation(false) != other.Orientation(false) || Parent() != other.Parent()) {
     return false;
   }
   zqWritingMode mode = WritingMode();

@@ -47,8 +47,9 @@ bool RunOn(zqKS& source, TestPage& page, const zqScriptQual_tag& selection) {
 constexpr zqScriptQual_tag kRuns{.on = zqTypeTextRun};
 
 TEST(KnowledgeSource, MeetsLayersAsItWishes) {
+  // What a reader sees at once is one page; a hidden layer is met apart from it.
   const std::string text =
-      "Page\n TextRun \"a\"\n TextRun \"b\" layer=1\n TextRun \"c\" layer=2\n TextRun \"d\"";
+      "Page\n TextRun \"a\"\n TextRun \"b\" layer=1\n TextRun \"c\" layeroff=2\n TextRun \"d\"";
   const uint32_t eachLoop = zqInitializeEachLoop | zqFinalizeEachLoop;
   const struct {
     zqProcessType process;
@@ -57,9 +58,9 @@ TEST(KnowledgeSource, MeetsLayersAsItWishes) {
     const char* log;
   } cases[] = {
       {zqProcessOnce, 0, zqModeTag, "<abcd>"},
-      {zqProcessEachLayer, 0, zqModeTag, "<adbc>"},
-      {zqProcessEachLayer, eachLoop, zqModeTag, "<ad><b><c>"},
-      {zqProcessLayerAndBase, eachLoop, zqModeTag, "<ad><abd><acd>"},
+      {zqProcessEachLayer, 0, zqModeTag, "<abdc>"},
+      {zqProcessEachLayer, eachLoop, zqModeTag, "<abd><c>"},
+      {zqProcessLayerAndBase, eachLoop, zqModeTag, "<abd><abcd>"},
       {zqProcessPageStates, 0, zqModeTag, "<abd>"},
       {zqProcessOnce, 0, zqModeTable, "<abd>"},
       {zqProcessEachLayer, 0, zqModeTable, "<abd>"},
@@ -67,9 +68,6 @@ TEST(KnowledgeSource, MeetsLayersAsItWishes) {
   for (const auto& [process, options, mode, log] : cases) {
     TestPage page(text);
     page.session->m_process.m_mode = mode;
-    page.window->ResetOptionalContentIDs();
-    for (uintptr_t layer : {1, 2})
-      page.window->GetOptionalContentID(reinterpret_cast<HostOCMD>(layer), layer == 1);
     Recorder source(process, options);
     EXPECT_TRUE(RunOn(source, page, kRuns));
     EXPECT_EQ(source.log, log);
@@ -92,7 +90,7 @@ TEST(KnowledgeSource, AFailureEndsTheRun) {
        "exception caught"},
   };
   for (const auto& [process, text] : cases) {
-    TestPage page("Page\n TextRun \"a\"\n TextRun \"b\" layer=1\n TextRun \"c\"");
+    TestPage page("Page\n TextRun \"a\"\n TextRun \"b\" layeroff=1\n TextRun \"c\"");
     Recorder source(zqProcessEachLayer);
     source.process = [&, bad = process](zqCSO* object) { return source.log != "<ac" || bad(object); };
     EXPECT_FALSE(RunOn(source, page, kRuns));

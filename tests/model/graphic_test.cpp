@@ -262,13 +262,12 @@ class PathContent {
         .provide(HostElemGetClientData, [](HostCounted e, HostExtension, HostAtom) { return At(e).client; })
         .provide(HostElemSetClientData,
                  [](HostCounted e, HostExtension, HostAtom, std::uintptr_t value) { At(e).client = value; })
-        .provide(HostElemSetClip, [](HostElem, HostClip) {})
-        .provide(HostElemSetGState, [](HostElem, const HostGState*, std::int32_t) {})
-        .provide(HostElemSetMatrix, [](HostElem, const HostMatrix*) {})
-        .provide(HostPathElemSetPaintOp, [](HostElem, std::uint32_t) {})
         .provide(HostPathElemSetData, [](HostElem e, const std::int32_t* data,
                                          std::int32_t size) { At(e).data.assign(data, data + size / 4); })
-        .provide(HostPathElemNew, [] { return reinterpret_cast<HostElem>(new Path); })
+        .provide(HostElemCopy,
+                 [](HostElem e, std::int32_t) {
+                   return reinterpret_cast<HostElem>(new Path{At(e).kind, At(e).data});
+                 })
         .provide(HostContentAddElem, [](HostContent, std::int32_t after, HostElem e) {
           content.insert(content.begin() + after + 1, &At(e));
         });

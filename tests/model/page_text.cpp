@@ -328,20 +328,30 @@ zqWritingMode StandardMode(zqCSO& object) {
   return object.HasGlyphType(zqGlyphRightToLeft) ? zqWriteRlTb : zqWriteLrTb;
 }
 
+/// Layers are known by number; the page's window needs something to tell them apart.
+Attribute Layer(const char* key, bool on) {
+  return {key, zqAllTypes,
+          [=](zqCSO& o) {
+            const bool isOn = o.m_window == nullptr || o.m_window->GetOCOn(o.m_ocId);
+            return o.m_ocId == 0 || isOn != on ? std::string() : ToText(o.m_ocId);
+          },
+          [=](zqCSO& o, const std::string& text) {
+            uint32_t layer = 0;
+            if (!FromText(text, layer) || layer > 1000 || o.m_window == nullptr) return false;
+            for (uintptr_t i = 1; i <= layer; ++i)
+              o.m_window->GetOptionalContentID(reinterpret_cast<HostOCMD>(i), on || i < layer);
+            o.m_ocId = layer;
+            o.m_ocOn = on;
+            return o.m_window->GetOCOn(layer) == on;
+          }};
+}
+
 const std::vector<Attribute>& Attributes() {
   constexpr uint32_t run = zqTypeTextRun, cell = zqTypeTableCell, annot = zqTypeAnnot, image = zqTypeImage;
   static const std::vector<Attribute> all = {
       // Every object
-      {"layer", zqAllTypes, [](zqCSO& o) { return o.m_ocId == 0 ? std::string() : ToText(o.m_ocId); },
-       [](zqCSO& o, const std::string& text) {
-         // Layers are known by number; the page's window needs something to tell them apart.
-         uint32_t layer = 0;
-         if (!FromText(text, layer) || layer > 1000 || o.m_window == nullptr) return false;
-         for (uintptr_t i = 1; i <= layer; ++i)
-           o.m_window->GetOptionalContentID(reinterpret_cast<HostOCMD>(i), true);
-         o.m_ocId = layer;
-         return true;
-       }},
+      Layer("layer", true),
+      Layer("layeroff", false),
       {"clip", zqAnyLeaf, [](zqCSO& o) { return o.m_clipIndex == 0 ? std::string() : ToText(o.m_clipIndex); },
        [](zqCSO& o, const std::string& text) { return FromText(text, o.m_clipIndex); }},
       {"mode", zqAllTypes,

@@ -20,7 +20,7 @@ class zqSessionData;
 ///         TextLine
 ///           TextRun "Two runs, " @a
 ///           TextRun "one of them red" fill=red
-///       Image 300x200 layer=1
+///       Image 300x200 layer=1                                         # layeroff=2 where it is hidden
 ///       GraphicRect y50..60 x100..400 fill=gray200 stroke=black
 ///
 /// One object stands on a line, its kids below it and further in. First comes its kind, by the name that

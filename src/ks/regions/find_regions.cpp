@@ -34,6 +34,8 @@
 #include "ks/regions/running_text.h"
 #include "ks/regions/tables_and_frames.h"
 #include "model/cso.h"
+#include "run/keeper_names.h"
+#include "run/session.h"
 
 namespace {
 
@@ -277,6 +279,13 @@ zqFindRegions::zqFindRegions(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask
 
 bool zqFindRegions::Process(zqCSO* page) {
   return ProcessPage(page) && StructureConformsToSpec(*page, zqAnyDepth);
+}
+
+bool zqFindRegions::Finalize(zqCSO*) {
+  // What "Find Frames" left has served all layers of the page.
+  for (const char* name : {kFrameListKeeper, kLowConfTablesListKeeper, kHighConfTablesListKeeper})
+    m_session->m_process.m_keeper.Free(zqProcessSession::GlobalKeeperIndex(zqKeeperPage), name, false);
+  return true;
 }
 
 bool zqFindRegions::ProcessPage(zqCSO* cso) {

@@ -11,6 +11,7 @@ class zqFindRegions : public zqKS {
 
   const char* Name() override { return "Find Regions"; }
   bool Process(zqCSO* page) override;
+  bool Finalize(zqCSO* page) override;
 
  private:
   bool ProcessPage(zqCSO* cso);

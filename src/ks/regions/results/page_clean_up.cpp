@@ -18,7 +18,6 @@
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "run/keeper_names.h"
-#include "run/session.h"
 
 // The end of a page: everything that still lies loose on it finds a home, and the results go to "Order
 // Regions".
@@ -211,12 +210,5 @@ void ReleasePage(zqRegionPage& page) {
         &page.graphicList, &page.tablePrototypes, &page.rulingLines})
     list->reset();
   page.lines.clear();
-
-  // What "Find Frames" left serves all layers of the page.
   page.frameList = page.lowConfTables = page.highConfTables = nullptr;
-  const zqPageWindow* window = zqSession::GetPageWindow();
-  if (window == nullptr || zqProcessSession::GetOCIndex() != window->OptionalContentCount()) return;
-  for (const char* name : {kFrameListKeeper, kLowConfTablesListKeeper, kHighConfTablesListKeeper})
-    zqSession::GetSessionData()->m_process.m_keeper.Free(zqProcessSession::GlobalKeeperIndex(zqKeeperPage),
-                                                         name, false);
 }
