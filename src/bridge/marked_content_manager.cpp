@@ -121,7 +121,8 @@ bool MarkedContentManager::CombinePDSMCs(int32_t first, int32_t second) {
 bool MarkedContentManager::JoinPDSMCs(int32_t first, int32_t second) {
   for (const int32_t mcid : {first, second})
     if (const Found found = FindMCIDContainer(mcid);
-        found.mark == nullptr || found.stream->SaysMore(*found.mark))
+        found.mark == nullptr || found.stream->SaysMore(*found.mark) ||
+        (mcid == first && found.stream->EndsWithAnother(*found.mark)))
       return false;
   return CombinePDSMCs(first, second);
 }

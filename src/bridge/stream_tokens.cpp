@@ -128,6 +128,12 @@ bool StreamObj::SaysMore(const MCCTokenObj& mark) const {
   return rest != "<<>>BDC";
 }
 
+bool StreamObj::EndsWithAnother(const MCCTokenObj& mark) const {
+  std::string_view held = std::string_view(m_text).substr(0, mark.closing);
+  while (!held.empty() && StreamParser::IsSpace(held.back())) held.remove_suffix(1);
+  return held.ends_with("EMC");
+}
+
 void StreamObj::RemoveNumber(MCCTokenObj& mark) {
   m_text.replace(mark.pairOffset, mark.pairEnd - mark.pairOffset, mark.pairEnd - mark.pairOffset, ' ');
   m_changed = true;

@@ -42,6 +42,8 @@ class StreamObj {
   bool Combine(MCCTokenObj& first, MCCTokenObj& second);
   /// Whether its properties say more than the number.
   bool SaysMore(const MCCTokenObj& mark) const;
+  /// Whether other marked content ends right before its own end. Some readers take that for the end of both.
+  bool EndsWithAnother(const MCCTokenObj& mark) const;
   /// Blanks the number; the marked content stays.
   void RemoveNumber(MCCTokenObj& mark);
   /// Blanks the numbers of all artifacts.

@@ -62,6 +62,14 @@ ObxObj GetAttributeDictForDirectAttrs(const VylNode* node, HostObjDoc document) 
   return properties;
 }
 
+/// Whether the last thing in marked content is a container, such as one for a layer. Some readers take its
+/// end for that of the marked content, and what came behind it would be silent.
+bool endsWithContainer(HostElem mark) {
+  const HostContent inside = HostContainerGetContent(mark);
+  const int32_t count = inside != nullptr ? HostContentGetNumElems(inside) : 0;
+  return count > 0 && HostElemGetType(HostContentGetElem(inside, count - 1)) == kHostElemContainer;
+}
+
 /// The layer's dictionary under the XObject that the element draws.
 bool carriesLayer(HostElem element, ObxObj membership) {
   ObxObj drawn = HostObjNewNull();
@@ -137,7 +145,7 @@ bool VylStructWriter::mayJoin(HostElem container, VylNode* node, HostContent con
   if (m_order != nullptr && node->m_element == nullptr && (node->m_flags & VylNodeOwnContainer) != 0)
     return false;
   const int32_t count = content == nullptr || container == nullptr ? 0 : HostContentGetNumElems(content);
-  return count > 0 && HostContentGetElem(content, count - 1) == container &&
+  return count > 0 && HostContentGetElem(content, count - 1) == container && !endsWithContainer(container) &&
          (m_order == nullptr || m_order->Continues(node));
 }
 

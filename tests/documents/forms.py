@@ -262,6 +262,16 @@ def whole_form(folder):
     expect("old fields among new ones", ([name for name in names if name in old], len(names)), (old, 19))
 
 
+def tagged_before(folder):
+    """A page that stands in a group is taken out of it to be tagged, but for its lines, which look otherwise outside. They
+    are still there to write on."""
+    source = document("/Page Do", "/Resources<</XObject<</Page 6 0 R>>>>",
+                      objects=[f"<</Type/XObject/Subtype/Form/Group<</S/Transparency>>/BBox[0 0 612 792]/Resources<</Font<</F 5 0 R>>>>/Length {len(LONG)}>>"
+                               f"stream\n{LONG}\nendstream"])
+    tagged = Result(folder, "page_in_a_group", source, "tag")
+    Result(folder, "page_tagged_before", tagged.path).has(NAME_FIELD)
+
+
 def radio_groups(folder):
     questions = ["Do you sail?", "Do you row?", "Do you swim?", "Do you dive?", "Do you fish?"]
     content = "".join(text(72, y, question) + "".join(box(x, y - 2, 10, 10) + text(x + 15, y, word) for x, word in ((190, "Yes"), (250, "No")))
@@ -450,7 +460,7 @@ def marks(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups, field_under_a_heading, marks):
+    for case in (small_forms, whole_form, tagged_before, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups, field_under_a_heading, marks):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))
