@@ -111,7 +111,8 @@ bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer) {
         }) == runs.end();
     const bool hasBrackets = std::ranges::any_of(
         runs, [&](const zqTextRun* run) { return page.m_brackets.contains(run->m_serial); });
-    return together && !hasBrackets && writer.TellByGlyphs(runs, entry.second.text) && LeaveElement(runs);
+    return together && !hasBrackets && writer.TellByGlyphs(runs, entry.second.text, entry.second.isRead) &&
+           LeaveElement(runs);
   });
   return true;
 }

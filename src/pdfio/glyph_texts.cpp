@@ -115,7 +115,8 @@ zqPDFData::FontWithTexts* zqPDFData::FontThatTells(uint32_t fontId, const Texts&
   return &copies.emplace_back(FontWithTexts{record.editFont, record.program, hasBlank, {}});
 }
 
-bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr<wchar_t>& text) {
+bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr<wchar_t>& text,
+                             bool isRead) {
   if (runs.empty() || text.length() == 0 || m_session == nullptr || !CanEditFonts()) return false;
   const uint32_t fontId = runs.front()->m_fontId;
   zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(fontId);
@@ -144,7 +145,7 @@ bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr
     std::reverse(told.begin(), told.end());
   }
   const std::wstring_view wanted(text, static_cast<size_t>(text.length()));
-  if (told == wanted) return true;
+  if (told == wanted && !isRead) return true;
   // A file may give the blank beside a letter the letter's text, and the letter that of the blank. Readers that
   // heed only the fonts would lose it.
   if (HasLetter(told) && std::ranges::all_of(wanted, std::iswspace)) return false;

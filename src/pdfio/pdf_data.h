@@ -94,8 +94,8 @@ class zqPDFData : public virtual zqPDFBase {
   /// The character as alternate text of a span around the run's last letter.
   bool AddExtraCharSpan(zqTextRun*& run, int32_t special, bool withSpace);
   /// Has the font say for the glyphs of neighbouring runs what marked content says of them. False where it
-  /// cannot.
-  bool TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr<wchar_t>& text);
+  /// cannot. The runs may be read as that already though their glyphs say something else.
+  bool TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr<wchar_t>& text, bool isRead = false);
   bool ModifyHyphenCode(zqTextRun* run, uint16_t code);
   bool GetLastChar(zqTextRun* run, HostElem& text, int32_t& runIndex, int32_t& end);
   bool ModifyChar(zqTextRun* run, HostElem text, int32_t runIndex, int32_t position, uint16_t code);

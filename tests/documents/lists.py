@@ -278,6 +278,19 @@ def questions():
     return document([(x, 700 - 20 * i, 10, text) for i, (x, text) in enumerate(lines)])
 
 
+def clauses_of_sections():
+    """Each section counts its own, and one has a single clause."""
+    texts = ["1.1 The hall is open on all days.", "1.2 The keys hang in the office.", "1.3 Who comes late rings the bell.",
+             "2.1 The boats lie at the pier.", "2.2 The oars hang in the hall.", "3.1 Nobody pays for the oars."]
+    return document([(72, 740, 10, SENTENCE)] + [(72, 700 - 20 * i, 10, text) for i, text in enumerate(texts)] + [(72, 570, 10, SENTENCE)])
+
+
+def letter_bullets(sign="l", texts=GEAR[1:4], room=18):
+    """The font that has bullets at the places of these letters was not at hand."""
+    return pdf([f"BT /F 10 Tf 72 720 Td ({SENTENCE}) Tj ET\n" + "".join(
+        f"BT /I 8 Tf 90 {690 - 18 * i} Td ({sign}) Tj /F 10 Tf {room} 0 Td ({text}) Tj ET\n" for i, text in enumerate(texts))])
+
+
 def articles_of_a_law():
     """The innermost ones count with doubled letters."""
     lines = [(72, "1. The club has two tasks:"), (90, "a) It looks after the boats,"), (108, "aa) in winter in the hall,"),
@@ -483,6 +496,11 @@ CASES = {
     "damages": (damages(), "Thejacketslieinthebox.]]]P[Whofindsthatoneofthemismissingwritesdown]L["),
     "lodges": (lodges(), "ForesthutP[Ithas3roomsandastove.]]]LI["),
     "decision": (decision(), "Tom Reed, who likes it as it is.]]]P[Decision:".replace(" ", "")),
+    "clauses of sections": (clauses_of_sections(), f"L[{items(['Thehallisopenonalldays.', 'Thekeyshangintheoffice.', 'Whocomeslateringsthebell.'], ['1.1', '1.2', '1.3'])}]"
+                f"L[{items(['Theboatslieatthepier.', 'Theoarshanginthehall.'], ['2.1', '2.2'])}]"),
+    "letters for bullets": (letter_bullets(), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], '•••')}]"),
+    "letters that name answers": (letter_bullets("b"), "TH[b]TD[Twojackets]"),
+    "letters of equations": (letter_bullets("x", ["= 7", "= 12", "= 30"], 6), "x=7"),
     "articles of a law": (articles_of_a_law(), f"Itlooksaftertheboats,L[{items(['inwinterinthehall,', 'insummeratthepier.'], ['aa)', 'bb)'])}]"),
     "plans": (plans(), f"L[LI[Lbl[\u2212]LBody[Openingwords]]LI[Lbl[\u2212]LBody[ThenewhallL[{items(['Costs', 'Keys'], 'oo')}]]]"
               "LI[Lbl[\u2212]LBody[Questions]]]"),

@@ -270,6 +270,7 @@ TEST(ToUnicode, SignsOfSymbolFontsAreHeard) {
       "endbfchar";
   for (const Case& test : {Case{"ABCDEF+SymbolMT", "2212 00B5 2022 F0E6 F0FC 0078"},
                            Case{"ABCDEF+Wingdings-Regular", "F02D 274D F0B7 2198 2713 0078"},
+                           Case{"ABCDEF+CIDFont+F3", "F02D F06D 2022 2198 2713 0078"},
                            Case{"Thing", "F02D F06D 2022 F0E6 F0FC 0078"}}) {
     FontFile file({identity("/ToUnicode 4 0 R", test.name), kCidFont, FontFile::stream(map)});
     ASSERT_TRUE(file.font()) << file.err;

@@ -16,6 +16,8 @@ TEST(Sentences, GoOnByTheirWords) {
       {L"Aunt Polly asked me ", L" because I paint", true},
       {L"Aunt Polly asked me.", L"because I paint", false},
       {L"she said: \u201CNo!\u201D", L"and went", false},
+      {L"Elle dit \u00AB la maison \u00BB", L"et sort", true},
+      {L"Elle dit : \u00AB Non ! \u00BB", L"et sort", false},
       {L"the Court for the", L"Southern District", false},
       {L"he called it a", L"\u201Csmall\u201D matter", true},
       {L"with these parts", L"b) a screw", false},

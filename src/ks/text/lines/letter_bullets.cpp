@@ -1,0 +1,107 @@
+#include "ks/text/lines/letter_bullets.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "fonts/sign_fonts.h"
+#include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
+#include "foundation/placed.h"
+#include "ks/common/geometry.h"
+#include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
+#include "model/page.h"
+#include "model/text_line.h"
+#include "model/text_run.h"
+#include "run/text_edits.h"
+
+namespace {
+
+/// Whether a letter has the place of a sign in the font from which most word processors take their bullets.
+/// The "o" of a typewriter is a bullet by itself.
+bool MayStandForSign(wchar_t letter) {
+  constexpr uint16_t kFirstPlace = 0xF000;
+  constexpr wchar_t kLastPlace = 0xFF;
+  return IsLetter(letter) && letter <= kLastPlace && FindListSign(letter) == nullptr &&
+         TextOfSign("Wingdings", static_cast<uint16_t>(kFirstPlace | letter)) != 0;
+}
+
+/// The letter that stands before several texts, in a font that says nothing else.
+class LetterBullets {
+ public:
+  explicit LetterBullets(zqCSO& page) {
+    std::map<uint32_t, std::set<wchar_t>> said;  // by each font
+    for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
+      const zqTmpStr<wchar_t> text = Trimmed(run->m_unicode);
+      if (text.length() == 0) continue;
+      m_runs.Add(run, run->m_visRect);
+      said[run->m_fontIndex].insert(View(text).begin(), View(text).end());
+      if (text.length() == 1 && MayStandForSign(text[0]) && run->Prev() == nullptr) m_marks.push_back(run);
+    }
+    std::erase_if(m_marks, [&](const zqTextRun* mark) { return said[mark->m_fontIndex].size() > 1; });
+  }
+
+  /// Each with the text that it stands before.
+  std::vector<std::pair<zqTextRun*, zqTextRun*>> Find() const {
+    constexpr size_t kFewest = 3;  // texts
+    std::map<std::pair<int32_t, wchar_t>, std::vector<std::pair<zqTextRun*, zqTextRun*>>> places;
+    for (zqTextRun* mark : m_marks) {
+      if (zqTextRun* const text = TextBehind(*mark))
+        places[{mark->m_visRect.left, Trimmed(mark->m_unicode)[0]}].emplace_back(mark, text);
+    }
+    std::vector<std::pair<zqTextRun*, zqTextRun*>> found;
+    for (const auto& [place, marks] : places)
+      if (marks.size() >= kFewest) found.insert(found.end(), marks.begin(), marks.end());
+    return found;
+  }
+
+ private:
+  /// What follows in the row, in letters at least as large. What stands closer is a word or a formula that
+  /// the letter begins; null for that.
+  zqTextRun* TextBehind(const zqTextRun& mark) const {
+    constexpr int32_t kFarthest = 8;  // letters
+    const zqRect& place = mark.m_visRect;
+    const int32_t em = EmOf(mark);
+    zqTextRun* next = nullptr;
+    for (zqTextRun* run :
+         m_runs.Near(zqRect(place.top, place.bottom, place.right, place.right + kFarthest * em))) {
+      if (run == &mark || run->m_visRect.left < place.right ||
+          !segm::Overlap(run->m_visRect.YProj(), place.YProj()))
+        continue;
+      if (next == nullptr || run->m_visRect.left < next->m_visRect.left) next = run;
+    }
+    return next != nullptr && 2 * (int64_t{next->m_visRect.left} - place.right) > em &&
+                   mark.m_vSize <= next->m_vSize && next->m_visRect.YProj().IsValInside(place.Center().y)
+               ? next
+               : nullptr;
+  }
+
+  zqPlaced<zqTextRun*> m_runs;
+  std::vector<zqTextRun*> m_marks;
+};
+
+}  // namespace
+
+bool zqNameLetterBullets(zqCSO& page) {
+  constexpr wchar_t kBullet = L'\u2022';
+  for (const auto& [mark, text] : LetterBullets(page).Find()) {
+    // Blanks round it keep their places.
+    const size_t narrow = View(mark->m_text).find_first_not_of(' '),
+                 wide = View(mark->m_unicode).find(Trimmed(mark->m_unicode)[0]);
+    if (narrow >= View(mark->m_text).size()) continue;
+    mark->m_text.Replace(static_cast<int32_t>(narrow), zqNarrowBullet);
+    mark->m_unicode.Replace(static_cast<int32_t>(wide), kBullet);
+    if (page.IsOfType(zqTypePage))
+      static_cast<zqPage&>(page).m_actualTexts[mark->m_origSerial] = {mark->m_origSerial,
+                                                                      zqTmpStr<wchar_t>(&kBullet, 1), true};
+    ++zqTextEdits;
+    zqCSO *const own = mark->Parent(), *const line = text->Parent();
+    if (own == line || mark->Next() != nullptr || text->Prev() != nullptr) continue;
+    if (!line->Prepend(mark) || !zqCSO::Delete(own, false)) return false;
+    line->CalculateBounds(false, zqDefaultShift);
+  }
+  return true;
+}
