@@ -416,6 +416,13 @@ void zqGraphic::GetRectForLine(const zqPoint& p1, const zqPoint& p2, bool horizo
   grow(p1.y, p2.y, horizontal, rect.top, rect.bottom);
   grow(p1.x, p2.x, vertical, rect.left, rect.right);
   SetRect(rect, zqPathBothClipped);
+  if (m_visRect.IsValid()) return;
+  // Viewers paint what lies on the edge of its clip.
+  if (const auto* clip = zqClipOf(*this)) {
+    rect.Inflate(1, 1);
+    rect.Intersection(clip->rect);
+    SetRect(rect, zqPathVisible);
+  }
 }
 
 void zqGraphic::CalculateEnclosingRects(zqRect& own, zqRect& visible) {

@@ -166,6 +166,19 @@ class NoHarm(unittest.TestCase):
         self.tag(pdf(LINE + "q 1 1 0 rg 0 0 300 60 re f Q BT /F2 12 Tf 20 -7 Td (!!) Tj ET",
                      type3([("space", 7), ("a", 8)], "/Resources<<>>"), NOTHING, BLOCK, fonts="/F2 6 0 R"))
 
+    def test_what_a_white_shape_hides_stays_hidden(self):
+        """A bar over the edge of a picture, which is no part of the picture, and a box over the dots that lead to a number."""
+        self.tag(pdf(f"{LINE} q .5 0 0 .5 0 0 cm .3 .5 .6 rg 558 236 m 558 234 560 233 561 233 c 574 233 l 576 233 577 234 577 236 c "
+                     "577 807 l 577 809 576 810 574 810 c 561 810 l 560 810 558 809 558 807 c h f .7 .8 .9 rg 568 246 m "
+                     "448 246 352 152 352 37 c 352 -78 448 -171 568 -171 c 687 -171 784 -78 784 37 c 784 152 687 246 568 246 c f "
+                     "1 g 0 0 600 18 re f Q"))
+        self.tag(pdf(f"{LINE} BT /F1 12 Tf 20 100 Td (Pie) Tj /F1 3 Tf 25 0 Td [(.) {'-2000 (.)' * 25}] TJ ET 1 g 150 95 90 15 re f "
+                     "0 g BT /F1 12 Tf 152 100 Td (The book p12) Tj ET"))
+
+    def test_a_rule_on_the_edge_of_its_clip_is_seen(self):
+        self.tag(pdf(f"{LINE} q 20 50.1 200 80 re W n 0 w 20 50.1 m 220 50.1 l S 20 130.1 m 220 130.1 l S "
+                     "20 50.1 m 20 130.1 l S 220 50.1 m 220 130.1 l S Q"))
+
     def test_strokes_that_were_drawn_one_by_one_stay_so(self):
         self.tag(pdf(LINE + "0.3 w " + "".join(f"50 20 m {60 + i / 2} 140 l S " for i in range(40))))
 

@@ -152,12 +152,17 @@ bool zqRmvWhiteGraphics::RemoveByPartners(zqCSO& page, bool retain, zqArtifact*&
   for (zqCSO* object : zqCollect(page, kPainted, zqTypeArtifact)) {
     if (!object->IsWhite(kPaperWhite, false)) continue;
     std::vector<zqCSO*> under = zqPartners(*object, zqLowerPartners);
-    std::erase_if(under, [&](const zqCSO* other) { return StandsBeside(*object, *other); });
+    // What a shape hides would be seen again without it.
+    const bool coversNothing = under.empty();
+    std::erase_if(under, [&](zqCSO* other) {
+      zqOutline ofText;
+      return StandsBeside(*object, *other) || GetEffectiveOutline(other, ofText) == nullptr;
+    });
     // A white shape on a background is part of that. White text on it can be read.
     const bool stays = object->IsOfType(zqTypeTextRun)
                            ? !under.empty()
                            : !std::all_of(under.begin(), under.end(), IsInArtifact);
-    if (!stays && !RemoveKidFromPage(retain || !under.empty(), artifact, &page, object)) return false;
+    if (!stays && !RemoveKidFromPage(retain || !coversNothing, artifact, &page, object)) return false;
   }
   return true;
 }

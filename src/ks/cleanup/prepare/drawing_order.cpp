@@ -58,6 +58,7 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
   GetParameter("Retain White Bkgd Graphics", retainWhite);
 
   zqPlaced<Painted> canvas;  // what has been painted so far
+  zqPlaced<Painted> specks;  // dots and the like, which matter to white shapes only: these may hide them
   zqArtifact* none = nullptr;
   uint32_t count = 0;
   // Fields and links are drawn over all content of the page, wherever they stand.
@@ -73,11 +74,15 @@ bool zqBreakUpObjects::SetUpZOrder(zqCSO* page) {
       hasArea = true;
     }
     if (hasArea) FindLowerPartners(painted, canvas);
+    if (hasArea && white && !text) FindLowerPartners(painted, specks);
 
     const bool unseen = !placed || (!object->IsVisible() && !retainInvisible) ||
                         (white && object->SizeZOrderList(false, zqLowerPartners) == 0);
     if (!unseen) {
-      if (hasArea) canvas.Add(painted, painted.rect);
+      if (hasArea)
+        canvas.Add(painted, painted.rect);
+      else if (text && object->IsVisible())
+        specks.Add({object, object->m_visRect}, object->m_visRect);
     } else if (text) {
       Hide(static_cast<zqTextRun&>(*object));
     } else if (object->IsOfType(zqAnyDrawing) && !RemoveKidFromPage(false, none, page, object)) {
