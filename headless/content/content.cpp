@@ -201,14 +201,14 @@ using namespace headless;
 const FontMetrics& HostFontRec::metrics() {
   if (metrics_ == nullptr || edit_ != doc->measureEdits) {
     DocContent::of(doc).wake(this);
-    auto differences = differencesOf(dict);
     // Most edits of a font add something else, or belong to another one.
-    std::string measures = differences.isArray() ? std::to_string(differences.getArrayNItems()) + " " : "";
-    for (const char* key : {"/FirstChar", "/LastChar", "/Widths", "/Encoding"}) {
-      auto entry = dict.getKey(key);
+    std::string measures;
+    for (auto entry : {differencesOf(dict), dict.getKey("/FirstChar"), dict.getKey("/LastChar"),
+                       dict.getKey("/Widths"), dict.getKey("/Encoding")}) {
       if (entry.isArray()) {
         measures += std::to_string(entry.getArrayNItems());
-        for (int i = entry.getArrayNItems(); i-- > 0;) measures += " " + entry.getArrayItem(i).unparse();
+        for (auto& item : entry.getArrayAsVector()) measures += " " + item.unparse();
+        measures += ' ';
       } else if (!entry.isStream() && !entry.isDictionary()) {
         measures += entry.unparse() + " ";
       }

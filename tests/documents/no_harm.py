@@ -198,6 +198,16 @@ class NoHarm(unittest.TestCase):
         self.assertEqual(self.text.split(), ["Die", "neue", "\u00DCbung", "kommt."])
         self.assertEqual(len(re.findall(r"/S /P\b", self.source)), 1)
 
+    def test_words_stay_behind_an_accent_that_stands_alone(self):
+        """The font gets a blank in the place of a code that it lists without a glyph."""
+        font = ("<</Type/Font/Subtype/Type1/BaseFont/Times-Roman/Encoding<</Type/Encoding"
+                f"/Differences[32/space 127/.notdef 128{'/.notdef' * 16} 152/tilde]>>>>")
+        page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents {} 0 R/Resources<</Font<</F1 3 0 R/F2 4 0 R>>>>>>"
+        self.tag(file_of(["<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[5 0 R 7 0 R]>>", HELVETICA, font,
+                          page.format(6), stream("BT /F2 12 Tf 20 100 Td (Some text of the first page) Tj ET"), page.format(8),
+                          stream("BT /F2 12 Tf 20 150 Td [(He)-250(said)-250(sue)]TJ 40 0 Td 0 0 Td ET BT /F2 12 Tf 20 100 Td "
+                                 "[(A)-250(man)-250(a)]TJ 50.6 0 Td (\\230) Tj -1 0 Td [(no)-250(later)-250(he)-250(came)]TJ ET")]))
+
     def test_glyph_names_that_only_begin_like_numbers(self):
         self.tag(pdf("BT /F2 12 Tf 20 100 Td (!\"#) Tj ET",
                      type3([("space", 7), ("a", 8), ("unit", 8), ("unitless", 8)], "/Resources<<>>"), NOTHING, BLOCK,
