@@ -15,12 +15,13 @@
 #include "model/walk.h"
 #include "pdfio/pdf_base.h"
 #include "pdfio/pdf_data.h"
+#include "pdfio/silent_texts.h"
 
 namespace {
 
 bool HasOwnText(const zqCSO& object) {
   return object.m_nodeKind == VylNodeInline && object.IsOfType(zqAnyContainer) &&
-         static_cast<const zqContainer&>(object).HasDirectKey(zqKeyActualText);
+         (static_cast<const zqContainer&>(object).HasDirectKey(zqKeyActualText) || SaysNothing(object));
 }
 
 zqPage::ActualText* TextOf(zqPage& page, const zqCSO* object) {
@@ -80,10 +81,13 @@ bool LeaveElement(const std::vector<zqTextRun*>& runs) {
 }  // namespace
 
 void NoteActualTexts(zqPage& page) {
+  constexpr const wchar_t* kNothing = L"\u00AD";  // a character that readers skip
+  const zqCSO* before = nullptr;                  // the last that had a text
+  int32_t lastBefore = -1;
   zqTreeWalk walk(&page, zqAnyDepth, true);
   for (bool enter = true; zqCSO* object = walk.Next(enter); enter = !HasOwnText(*object)) {
     if (!HasOwnText(*object)) continue;
-    const zqTmpStr<wchar_t> text = static_cast<zqContainer*>(object)->GetDirectKey(zqKeyActualText);
+    zqTmpStr<wchar_t> text = static_cast<zqContainer*>(object)->GetDirectKey(zqKeyActualText);
     const bool isJoiner = IsJoiner({text + 0, static_cast<size_t>(text.length())});
     int32_t first = INT32_MAX, last = -1;
     zqTreeWalk inside(object, zqAnyDepth, true);
@@ -94,7 +98,17 @@ void NoteActualTexts(zqPage& page) {
       if (isJoiner) TakeNoRoom(static_cast<zqTextRun&>(*run));
     }
     if (isJoiner) object->CalculateBounds(false, zqDefaultShift);
-    if (last >= 0) page.m_actualTexts[last] = {first, text};
+    if (last < 0) continue;
+    if (text.length() == 0 && before != nullptr && object->Prev(true) == before && lastBefore < first) {
+      const auto known = page.m_actualTexts.extract(lastBefore);
+      first = known.mapped().firstRun;
+      text = known.mapped().text;
+    } else if (text.length() == 0) {
+      text = kNothing;
+    }
+    page.m_actualTexts[last] = {first, text};
+    before = object;
+    lastBefore = last;
   }
 }
 

@@ -12,6 +12,7 @@
 #include "model/text_line.h"
 #include "model/walk.h"
 #include "pdfio/cso_attr.h"
+#include "pdfio/silent_texts.h"
 #include "pdfio/struct_service.h"
 #include "run/keeper_names.h"
 #include "run/session.h"
@@ -165,6 +166,7 @@ bool zqCSOAttr::SetContainerData(zqContainer* container) {
                                                     &ExpandText_K};
   for (int32_t key = 0; key < zqNumDirectKeys; ++key) {
     const zqTmpStr<wchar_t>& value = c.GetDirectKey(static_cast<zqDirectKey>(key));
+    if (key == zqKeyActualText && value.length() == 0 && SaysNothing(c)) continue;
     ObxObj made{};
     if (value.length() > 0 && !UniStringToObj(value, made)) return false;
     SetEntry(c, *entries[key], value.length() > 0 ? &made : nullptr);

@@ -8,7 +8,9 @@
 #include "host/atoms.h"
 #include "host/content.h"
 #include "host/object_read.h"
+#include "model/node.h"
 #include "pdfio/pdf_base.h"
+#include "pdfio/silent_texts.h"
 #include "run/session.h"
 
 namespace {
@@ -159,6 +161,13 @@ bool zqPDFBase::UniStringValue(ObxObj string, zqTmpStr<wchar_t>& out) {
   }
   if (!text.empty()) out.CopyStr(text.data(), static_cast<int32_t>(text.size()));
   return true;
+}
+
+bool SaysNothing(const VylNode& node) {
+  ObxObj value{};
+  zqTmpStr<wchar_t> text;
+  return node.GetAttribute(SL_Atoms::ActualText_K, value, kHostNoAtom) &&
+         zqPDFBase::UniStringValue(value, text) && text.length() == 0;
 }
 
 bool zqPDFBase::IsWingdings(const zqFontAttrsStruct& font) {

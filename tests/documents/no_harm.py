@@ -259,6 +259,12 @@ class NoHarm(unittest.TestCase):
                      "BT /F1 12 Tf 20 80 Td (I) Tj /Span<</ActualText(N)>>BDC (n) Tj EMC [450 (FO)] TJ ET"))
         self.assertRegex(self.text, r"The flag of Spain flies.\s+IN\s?FO")
 
+    def test_an_empty_actual_text_says_nothing(self):
+        """The first of two glyphs has the text of both."""
+        self.tag(pdf("BT /F1 12 Tf 20 100 Td (Eat a ) Tj /Span<</ActualText(fi)>>BDC (f) Tj EMC /Span<</ActualText()>>BDC (i) Tj EMC "
+                     "(sh, and no ) Tj /Span<</ActualText<FEFF>>>BDC (*) Tj EMC (more) Tj ET"))
+        self.assertEqual(self.text.replace("\xad", "").split(), ["Eat", "a", "fish,", "and", "no", "more"])
+
     def test_a_vowel_parts_no_word_from_the_right(self):
         """The letter with the mark above it has a text of its own, as browsers write it."""
         self.tag(pdf("BT /F2 12 Tf 20 100 Td (#\") Tj /Span<</ActualText<FEFF05D105B7>>>BDC 14.4 0 Td ($) Tj 0 0 Td (!) Tj EMC "

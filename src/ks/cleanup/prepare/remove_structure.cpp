@@ -21,6 +21,7 @@
 #include "model/container.h"
 #include "model/text_run.h"
 #include "model/walk.h"
+#include "pdfio/silent_texts.h"
 #include "run/keeper_names.h"
 #include "run/session.h"
 
@@ -202,8 +203,16 @@ bool zqRemoveStruct::RemoveTextLineContainers(zqCSO* root) {
 
 bool zqRemoveStruct::GetContainerInformation(zqCSO* root) {
   if (root == nullptr) return false;
+  zqDirectKeyData* told = nullptr;  // the last text for glyphs
+  const zqCSO* toldBy = nullptr;
   for (zqCSO* object : zqCollectAll(*root, zqAnyContainer)) {
     auto* container = static_cast<zqContainer*>(object);
+    if (told != nullptr && container->Prev(true) == toldBy && SaysNothing(*container)) {
+      told->rect.Enclose(container->m_visRect);
+      told->letters += zqCountLetters(*container);
+      toldBy = container;
+      continue;
+    }
     for (const zqDirectKey key : {zqKeyActualText, zqKeyAlternateText, zqKeyLanguage, zqKeyExpansion}) {
       if (!container->HasDirectKey(key)) continue;
       // Ordinary files name the language with every piece of content.
@@ -216,6 +225,9 @@ bool zqRemoveStruct::GetContainerInformation(zqCSO* root) {
       data->text = container->GetDirectKey(key);
       data->letters = zqCountLetters(*container);
       if (!list->Append(list->GetCount() + 1, nullptr, data, zqOwnedToo)) return SetError(zqStatusNoMemory);
+      if (key != zqKeyActualText) continue;
+      told = data;
+      toldBy = container;
     }
     if (HasTag(container, {"PlacedGraphic"}) && HasMetadata(*container) && !KeepGraphicDescription(container))
       return false;
