@@ -45,12 +45,18 @@ void ShiftOthers(const VylPDEObj* edited, int32_t after, int32_t change) {
   }
 }
 
-/// Moves a matrix back by the width of a character, along the axis on which the text advances.
-void StepBack(HostMatrix& matrix, const HostPoint& advance, HostFixed given) {
-  const bool vertical = advance.h == 0;
-  HostFixed step = vertical ? advance.v : advance.h;
-  if (given != 0) step = step < 0 ? -std::abs(given) : std::abs(given);
-  (vertical ? matrix.v : matrix.h) -= step;
+/// Moves a matrix along the axis on which the text advances. A file may set its text at any place, in any
+/// size.
+void Move(HostMatrix& matrix, const HostPoint& advance, int64_t step) {
+  HostFixed& place = advance.h == 0 ? matrix.v : matrix.h;
+  place = zqClampCoord(place + step);
+}
+
+/// The way that a character takes back, which is as long as the given one, if any.
+int64_t StepBack(const HostPoint& advance, HostFixed given) {
+  const int64_t step = advance.h == 0 ? advance.v : advance.h;
+  if (given == 0) return -step;
+  return step < 0 ? std::abs(int64_t{given}) : -std::abs(int64_t{given});
 }
 
 std::string Codes(const Runs& runs, int32_t run) {
@@ -115,14 +121,11 @@ bool VylNode::AddChar(HostFont font, uint16_t code, bool atEnd, HostFixed advanc
   HostPoint step{};
   if (atEnd) {
     HostTextElemGetWritingMode(runs.text, kHostByRunOnPage, run, &step);
-    const bool vertical = step.h == 0;
-    (vertical ? matrix.v : matrix.h) += vertical ? step.v : step.h;
-    (vertical ? second.v : second.h) += vertical ? step.v : step.h;
+    for (HostMatrix* const each : {&matrix, &second}) Move(*each, step, step.h == 0 ? step.v : step.h);
   } else {
     HostTextElemGetWritingMode(runs.text, kHostByCharOnPage, HostTextElemGetCharOffset(runs.text, run),
                                &step);
-    StepBack(matrix, step, advance);
-    StepBack(second, step, advance);
+    for (HostMatrix* const each : {&matrix, &second}) Move(*each, step, StepBack(step, advance));
   }
   const char byte = static_cast<char>(code);
   const int32_t before = HostTextElemGetNumRuns(runs.text);
