@@ -38,23 +38,54 @@ zqRect PlaceOf(const Trace& trace) {
   return place;
 }
 
+bool IsSlanted(const zqPoint& a, const zqPoint& b) {
+  return std::min(std::abs(a.x - b.x), std::abs(a.y - b.y)) > 1;
+}
+
+size_t CountSlantedSides(const Trace& corners) {
+  size_t slanted = 0;
+  for (size_t i = 0; i < corners.size(); ++i)
+    slanted += IsSlanted(corners[i], corners[(i + 1) % corners.size()]);
+  return slanted;
+}
+
+constexpr size_t kCornersOfBand = 7;  // that has a head at one end
+
+/// The slanted sides of a band meet at its tip, and its tail lies opposite.
+std::optional<zqArrow> ArrowFromBand(const Trace& corners) {
+  if (corners.size() != kCornersOfBand || CountSlantedSides(corners) != 2) return std::nullopt;
+  const auto at = [&](size_t i) { return corners[i % kCornersOfBand]; };
+  const auto between = [&](size_t a, size_t b) {
+    return zqPoint(segm::Middle({at(a).y, at(b).y}), segm::Middle({at(a).x, at(b).x}));
+  };
+  for (size_t tip = 0; tip < kCornersOfBand; ++tip) {
+    if (IsSlanted(at(tip), at(tip + 1)) && IsSlanted(at(tip), at(tip + kCornersOfBand - 1)))
+      return zqArrow{between(tip + 3, tip + 4), at(tip), Distance(at(tip + 1), at(tip + 6))};
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 /// The line behind a head ends at the middle of one side, or goes on a little towards the tip.
 std::vector<zqArrow> FindArrows(const std::vector<zqCSO*>& drawings) {
   constexpr size_t kCornersOfHead = 3;
   std::vector<Trace> heads, lines;
+  std::vector<zqArrow> arrows;
   zqRectIndex places;
   for (const zqCSO* object : drawings) {
     const auto& path = static_cast<const zqGraphic&>(*object);
     if (path.m_data.size() > zqGraphic::kMaxExactData) continue;
     for (Trace& trace : TracesOf(path)) {
+      if (const std::optional<zqArrow> band = ArrowFromBand(trace)) {
+        arrows.push_back(*band);
+        continue;
+      }
       const bool isHead = path.m_filled && trace.size() == kCornersOfHead;
       if (!isHead) places.Add(static_cast<int32_t>(lines.size()), PlaceOf(trace));
       (isHead ? heads : lines).push_back(std::move(trace));
     }
   }
-  std::vector<zqArrow> arrows;
   for (const Trace& head : heads) {
     const zqRect place = PlaceOf(head);
     std::optional<zqArrow> arrow;
@@ -128,16 +159,12 @@ bool zqChartTexts::AreSteps(const zqRect& line, const zqRect& next) const {
 }
 
 bool IsBroadArrow(const zqGraphic& path) {
-  constexpr size_t kWithOneHead = 7, kWithTwoHeads = 10;  // corners
+  constexpr size_t kWithTwoHeads = 10;  // corners
   if (path.m_data.size() > zqGraphic::kMaxExactData) return false;
   const std::vector<Trace> traces = TracesOf(path);
   if (traces.size() != 1) return false;
   const Trace& corners = traces.front();
   const size_t count = corners.size();
-  size_t slanted = 0;
-  for (size_t i = 0; i < count; ++i) {
-    const zqPoint &from = corners[i], &to = corners[(i + 1) % count];
-    slanted += std::min(std::abs(from.x - to.x), std::abs(from.y - to.y)) > 1;
-  }
-  return (count == kWithOneHead && slanted == 2) || (count == kWithTwoHeads && slanted == 4);
+  const size_t slanted = CountSlantedSides(corners);
+  return (count == kCornersOfBand && slanted == 2) || (count == kWithTwoHeads && slanted == 4);
 }

@@ -8,10 +8,10 @@ class zqGraphic;
 
 struct zqArrow {
   zqPoint from, to;
-  double head = 0;  ///< how long it is
+  double head = 0;  ///< how large it is, which is also how far it may end before a text
 };
 
-/// Lines with a filled triangle at their end.
+/// Lines with a filled triangle at their end, and bands with a head at one.
 std::vector<zqArrow> FindArrows(const std::vector<zqCSO*>& drawings);
 
 /// Whether a path is the outline of an arrow as broad as a band, with a head at one end or both.

@@ -1,8 +1,11 @@
 #include "ks/tables/white_space/side_by_side/blocks_beside.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
+#include "ks/common/arrows.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/regions.h"
@@ -38,8 +41,22 @@ std::vector<Block> BlocksOf(const Band& band, int32_t columnGap) {
   return blocks;
 }
 
+/// Texts side by side are read from the left, but not against the arrows between them.
+void FollowArrows(std::vector<Block>& blocks, const std::vector<zqArrow>& arrows) {
+  const auto leadsBack = [&](const Block& block, const Block& next) {
+    return std::ranges::any_of(arrows, [&](const zqArrow& arrow) {
+      const int32_t middle = segm::Middle({arrow.from.x, arrow.to.x});
+      return arrow.to.x < arrow.from.x && arrow.to.y >= block.place.top && arrow.to.y < block.place.bottom &&
+             segm::Middle(block.place.XProj()) < middle && middle < segm::Middle(next.place.XProj());
+    });
+  };
+  if (std::ranges::adjacent_find(blocks, std::not_fn(leadsBack)) == blocks.end())
+    std::ranges::reverse(blocks);
+}
+
 /// The parts in which a region is to be read; none when it is to stay whole.
-std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const auto& isRow, bool tablesAreFound) {
+std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const std::vector<zqArrow>& arrows,
+                            const auto& isRow, bool tablesAreFound) {
   std::vector<zqRect> parts;
   bool cut = false, open = false;  // the last part takes in more
   for (size_t next = 0; next < bands.size();) {
@@ -65,6 +82,7 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const auto& isRo
     if (!blocks.empty() || areBlocks(BlocksOf(band, GetTLThreshold(band.lineHeight))) ||
         (tablesAreFound && areBlocks(BlocksOf(band, band.lineHeight / 2), true)) ||
         (!page.scanletDoc && areBlocks(BlocksWritten(bands.subspan(next))))) {
+      FollowArrows(blocks, arrows);
       for (const Block& block : blocks) parts.push_back(block.place);
       next = end;
       cut = true;
@@ -103,9 +121,10 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
           one.bands, [&](const Band& other) { return &other != &band && ShareColumns(band, other); });
     });
   };
+  const std::vector<zqArrow> arrows = FindArrows(zqCollect(page.cso, zqAnyPath, zqTypeTable));
   for (const auto& [region, bands, form] : regions) {
     if (!tablesAreFound && AreListsSideBySide({&region, 1})) continue;
-    std::vector<zqRect> parts = PartsOf(page, bands, isRow, tablesAreFound);
+    std::vector<zqRect> parts = PartsOf(page, bands, arrows, isRow, tablesAreFound);
     if (!parts.empty() && form.IsValid()) parts.push_back(form);
     CutUp(page, *region, parts);
   }
