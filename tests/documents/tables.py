@@ -190,6 +190,9 @@ def values(top, *names):
     return "".join(text(36, top + 11 * i, name) + "".join(text(x, top + 11 * i, f"{i}.{x % 7}") for x in VALUES) for i, name in enumerate(names))
 
 
+STAFF = [line.split(",") for line in
+         ["Department,Responsible person,Building", "Sales,Anna Lee,North", "Stores,Ben Ward,South", "Sails,Cara Holt,East", "Crew,Dan Pike,West"]]
+POSTS = [["Master", "Not yet known"], ["Mate", "Anna Lee"], ["Pilot", "Ben Ward"], ["Cook", "Cara Holt"]]
 # The pages, the tables, and text that must stand together.
 MADE = {
     "only_column_rules_go_on": (
@@ -430,6 +433,8 @@ MADE = {
         [filled(XS, [[1] * 4, [2, 4, 1, 3], [1, 2, 3, 1], [3, 1, 2, 4]], mitred)], [["DDDD"] * 4], ""),
     # The second page begins with a name itself.
     "common_words_over_names": ([worded(TOWNS) + prose(220, 3), prose(40, 3) + worded(TOWNS[1:])], [["HHH"] + ["DDD"] * 4, ["DDD"] * 4], ""),
+    # On the second page the phrase may be the first of the values.
+    "phrase_over_names": ([worded(STAFF) + prose(220, 3), prose(40, 3) + worded(POSTS)], [["HHH"] + ["HDD"] * 4, ["HD"] * 4], ""),
     "names_in_boxes": (
         [rules([72, 300], [100, 120, 140, 160, 180]) + rules([320, 540], [100, 120, 140, 160, 180]) +
          "".join(text(x, 114 + 20 * row, f"{side} pier {row}") for x, side in [(78, "West"), (326, "East")] for row in range(4))],

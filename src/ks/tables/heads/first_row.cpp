@@ -119,14 +119,23 @@ std::vector<std::wstring> SmallWordsOf(std::wstring_view text) {
 }
 
 /// Common words over names or dates head their columns, as "Town" over "Aldham" and "Ockley". A single column
-/// may begin with a name that is a word, too, such as "Rose".
+/// may begin with a name that is a word, too, such as "Rose", but with no phrase, as "Responsible person". Of two
+/// columns that may be a value all the same, such as "not known", beside its name.
 bool AreWordsOverNames(const std::vector<Column>& columns) {
   const auto isCommon = [](const std::wstring& word) { return zqIsKnownWord(word, csoNoLanguage); };
   const auto hasDigit = [](const std::wstring& text) { return std::ranges::any_of(text, IsPlainDigit); };
   const auto isName = [&](const std::wstring& text) {
     return hasDigit(text) || (!IsNoCapital(text[0]) && !std::ranges::all_of(SmallWordsOf(text), isCommon));
   };
+  const auto secondOf = [](const std::wstring& text) {
+    const size_t blank = text.find(L' ');
+    return blank != text.npos && blank + 1 < text.size() ? text[blank + 1] : L'\0';
+  };
+  const auto isWholeName = [&](const std::wstring& text) {
+    return !IsNoCapital(text[0]) && IsLetter(secondOf(text)) && !IsNoCapital(secondOf(text));
+  };
   int32_t named = 0;
+  bool isPhrase = false;
   for (const Column& column : columns) {
     const std::wstring name = column.Name();
     if (name.empty()) continue;
@@ -134,9 +143,11 @@ bool AreWordsOverNames(const std::vector<Column>& columns) {
     if (hasDigit(name) || name.back() == L':' || words.empty() || !std::ranges::all_of(words, isCommon))
       return false;
     const std::vector<std::wstring> texts = column.Texts();
-    named += texts.size() > 1 && 2 * std::ranges::count_if(texts, isName) > std::ssize(texts);
+    if (texts.size() < 2) continue;
+    named += 2 * std::ranges::count_if(texts, isName) > std::ssize(texts);
+    isPhrase |= columns.size() > 2 && IsSmallLetter(secondOf(name)) && std::ranges::all_of(texts, isWholeName);
   }
-  return named > 1;
+  return named > 1 || isPhrase;
 }
 
 /// What a value is made of, as 12a of digits and letters; empty for words, and for numbers, which may stand
