@@ -1254,6 +1254,25 @@ TEST(Pagination, TheHeadOfAShortPageStandsAtItsBeginning) {
   EXPECT_TRUE(zqIsPageLocation(heads[1]->m_artifactLocation));
 }
 
+TEST(Pagination, ABoldHeadMayBeTheOnlyTitle) {
+  for (const bool hasOther : {false, true}) {
+    Document document(3);
+    std::vector<const zqPGData*> heads;
+    for (int32_t page = 0; page < 3; ++page) {
+      zqPGData& head = document.Add(page, "Skatepark Project", kTop, {300, 400, 600, 1500}, 12);
+      head.m_font.name = "Serif-Bold";
+      heads.push_back(&head);
+      if (hasOther && page == 0)
+        document.Add(page, "What We Built", kBody, {600, 800, 600, 2500}, 20).m_font.name = "Serif-Bold";
+      document.Add(page, std::string(3000, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
+          .m_lineCount = 40;
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(heads[0]->m_headsNothing, hasOther);
+    EXPECT_TRUE(zqIsPageLocation(heads[1]->m_artifactLocation));
+  }
+}
+
 TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {
   const struct {
     int32_t white;

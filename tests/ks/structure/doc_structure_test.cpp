@@ -28,6 +28,8 @@ constexpr Style kBody{.lines = 8}, kLarge{"Serif-Bold", 18}, kMedium{"Serif-Bold
 constexpr Style kItem{.type = zqTextListItem}, kInnerItem{.type = zqTextListItem, .left = 900};
 constexpr Style kEntry{.type = zqTextTocItem}, kInnerEntry{.type = zqTextTocItem, .left = 900};
 
+constexpr char kSentence[] = "The boats wait in the old harbour until the wind comes back from the hills.";
+
 /// A document as its pages have left it: paragraphs below each other, and their records.
 class DocStructure : public testing::Test, public TestPage {
  protected:
@@ -849,6 +851,17 @@ TEST_F(DocStructure, ASectionSignWithItsNumberBeginsTheTitleBelowIt) {
   EXPECT_EQ(Analyse(), "Part[H1:Lease Sect[H2:\xA7 P:text] Sect[H2:\xA7 P:text] Sect[H2:\xA7 P:text]]");
 }
 
+TEST_F(DocStructure, DaysOfACalendarHeadNothing) {
+  Add("Calendar", kLarge);
+  for (const char* line : {"February 26", "March 4", "March 14 Clean-up", "March 25"}) {
+    top += 200;
+    Add(line, {"Serif-Bold", 12});
+  }
+  TurnTo(page + 1);
+  Add("text");
+  EXPECT_EQ(Analyse(), "Part[H1:Calendar P:February P:March P:March P:March P:text]");
+}
+
 TEST_F(DocStructure, PointsInBoldBelowEachOtherHeadNothing) {
   Add("text");
   for (const char* line : {"1 boat", "2 boats", "1 boat", "Any number"}) {
@@ -1129,6 +1142,59 @@ TEST_F(DocStructure, ABoldSentenceIsNoHeading) {
   EXPECT_EQ(HeadingLevelsFound(), "1");
 }
 
+struct BoldSentence {
+  const char* what;
+  zqAlign align, alignOfText;
+  uint32_t boldLetters;  // percent
+  const char* levels;
+};
+class BoldSentences : public DocStructure, public testing::WithParamInterface<BoldSentence> {};
+TEST_P(BoldSentences, AreTitlesInTheMiddleAbovePlainText) {
+  for (const char* words :
+       {"What the town expects of all who live at the harbour and of their guests in winter.",
+        "How the board of the harbour decides when its members do not agree on the costs."}) {
+    Add("text").m_placement.m_horzAlign = GetParam().alignOfText;
+    zqPGData& line = Add(words, {.font = "Serif-Bold", .lines = 3});
+    line.m_placement.m_horzAlign = GetParam().align;
+    line.m_font.faceCount = GetParam().boldLetters;
+    Add(kSentence).m_placement.m_horzAlign = GetParam().alignOfText;
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), GetParam().levels) << GetParam().what;
+}
+INSTANTIATE_TEST_SUITE_P(All, BoldSentences,
+                         testing::Values(BoldSentence{"title", zqAlignCenter, zqAlignNone, 100, "11"},
+                                         BoldSentence{"at the edge", zqAlignNone, zqAlignNone, 100, ""},
+                                         BoldSentence{"amid a poster", zqAlignCenter, zqAlignCenter, 100, ""},
+                                         BoldSentence{"with plain words", zqAlignCenter, zqAlignNone, 80,
+                                                      ""}));
+
+struct BoldLine {
+  const char* words;
+  bool isSetApart, textsStandApart, isCentred;
+  const char* levels;
+};
+class BoldLinesAmidText : public DocStructure, public testing::WithParamInterface<BoldLine> {};
+TEST_P(BoldLinesAmidText, HeadWhatFollowsUnlessTheyBelongToTheTextOrNameACompany) {
+  Add("Harbour", kLarge);
+  for (int32_t i = 0; i < 2; ++i) {
+    Add(kSentence);
+    Add(kSentence).m_isSetApart = GetParam().textsStandApart;
+    zqPGData& line = Add(GetParam().words, {"Serif-Bold", 10});
+    line.m_isSetApart = GetParam().isSetApart;
+    if (GetParam().isCentred) line.m_placement.m_horzAlign = zqAlignCenter;
+    Add(kSentence);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), GetParam().levels);
+}
+INSTANTIATE_TEST_SUITE_P(All, BoldLinesAmidText,
+                         testing::Values(BoldLine{"Coil a rope from the left", false, true, false, "1"},
+                                         BoldLine{"Coil a rope from the left", true, true, false, "122"},
+                                         BoldLine{"Coil a rope from the left", false, false, false, "122"},
+                                         BoldLine{"Harbour Tools, Inc.", true, true, true, "1"},
+                                         BoldLine{"Harbour Tools and Ropes", true, true, true, "122"}));
+
 // Though all else in its type is one.
 TEST_F(DocStructure, ADayAmidASentenceIsNoHeading) {
   for (const char* title : {"The roof", "The gutter", "The chimney", "The costs"}) {
@@ -1185,6 +1251,26 @@ TEST_F(DocStructure, TheTitlesOfTablesHeadThemWhereHardlyAnyTextStands) {
   Add("Prices include a roll", {.lines = 1});
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "1222");
+}
+
+// Its text stands in tables; the few lines beside them are set like the titles.
+TEST_F(DocStructure, TheTitlesOfAMenuStandOutFromItsDishes) {
+  auto* const diagrams = new zqDgmPtrArray;
+  zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+  diagrams->Add(nullptr);
+  for (const char* title : {"Starters", "Mains", "Cakes", "Drinks"}) {
+    Add(title, {.size = 13}).m_rect.right = 1000;
+    auto* const dishes = new zqTblData;
+    dishes->m_page = page;
+    dishes->m_font = {"Serif", 0, 100, 100, 5, 9, 9};
+    dishes->m_letterCount = 400;
+    zqTable* const table = zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
+    table->m_dgmDataIndex = static_cast<int32_t>(diagrams->Num());
+    diagrams->Add(dishes);
+    top += 900;
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
 TEST_F(DocStructure, ColouredTitlesHeadTablesInTheTypeOfTheText) {
@@ -1632,6 +1718,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(FarEastLines{{L"\u7B2C1\u7AE0 \u8D39\u7528", L"\u7B2C2\u7AE0 \u65C5\u884C"}, true, "11"},
                     FarEastLines{{L"1 \u8D39\u7528", L"\uFF12\u65C5\u884C"}, true, "11"},
                     FarEastLines{{L"\uFF081\uFF09\u8D39\u7528", L"\uFF082\uFF09\u65C5\u884C"}, true, "11"},
+                    FarEastLines{{L"\u4E00\u3001\u8D39\u7528", L"\u4E8C\u3001\u65C5\u884C"}, true, "11"},
                     FarEastLines{
                         {L"1 \u8D39\u7528", L"\u3000", L"2 \u65C5\u884C"}, true, "11"},  // a blank line
                     FarEastLines{{L"1 \u8D39\u7528", L"2 \u65C5\u884C"}, false, ""},
@@ -1721,6 +1808,36 @@ TEST_F(DocStructure, TitlesThatComeBackAboveTheirTextWereContents) {
   }
   Analyse();
   EXPECT_EQ(HeadingLevelsFound(), "12222");
+}
+
+// However they are set.
+TEST_F(DocStructure, LinesThatComeBackAboveTextWereContents) {
+  const char* const titles[] = {"The card", "Who may have one", "What it costs", "Where to get it", "Loss"};
+  Add("Guests of the harbour", kLarge);
+  for (const char* title : titles) {
+    top += 100;
+    Add(title, {.font = "Serif-Bold", .size = title == titles[1] ? 10.0f : 12.0f});
+  }
+  TurnTo(page + 1);
+  for (const char* title : titles) {
+    top += 100;
+    Add(title, kMedium);
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122222");
+}
+
+TEST_F(DocStructure, FarEastTitlesMayBeSpacedOut) {
+  root->SetGlyphTypes(zqGlyphsFarEast);
+  for (const wchar_t* line : {L"\u4E3B \u6587", L"\u7406 \u7531"}) {
+    zqPGData& title = Add("title", {});
+    title.m_unicode = line;
+    title.m_glyphTypes = zqGlyphsFarEast;
+    Add(kSentence);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
 TEST_F(DocStructure, TheLastWordsOfASlideHeadNothing) {
@@ -2597,6 +2714,19 @@ TEST_F(DocStructure, ACutSentenceGoesOnHoweverItsPartsAreSet) {
     TurnTo(page + 2);
   }
   EXPECT_EQ(Analyse(), "P:The[ParagraphSpan ParagraphSpan] P:Boats P:left");
+}
+
+// A page may begin with bold words, or end with some in another font than most of it.
+TEST_F(DocStructure, ASentenceGoesOnInTheFontOfItsLastWord) {
+  for (const uint32_t face : {5U, 6U}) {
+    zqPGData& text = Add("The boats of the old harbour, and those of the new one, wait for the");
+    text.m_font.fontIndex = 9;
+    text.m_lastFace = 5;
+    TurnTo(page + 1);
+    Add("wind and the tide.").m_firstFace = face;
+    TurnTo(page + 2);
+  }
+  EXPECT_EQ(Analyse(), "P:The[ParagraphSpan ParagraphSpan] P:The P:wind");
 }
 
 // Two pages may call one font by two names.

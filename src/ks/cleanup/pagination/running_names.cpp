@@ -58,7 +58,8 @@ std::vector<const zqPGData*> zqRunningTexts::HeardTexts(size_t first, size_t las
 }
 
 /// Whether a running text that is heard is set as the title of what follows. One that goes through most of
-/// the document is no title where its page has larger type. Above nothing but tables it need not be set so.
+/// the document is no title where its page has larger type, but on the first page it may be the only one.
+/// Above nothing but tables it need not be set so.
 bool zqRunningTexts::MayHead(const Page& page, const Text& text) const {
   const bool isLargest = std::ranges::none_of(page.texts, [&](const Text& other) {
     return other.letters > 0 && other.record->m_font.vSize > text.record->m_font.vSize;

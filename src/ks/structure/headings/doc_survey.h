@@ -21,6 +21,7 @@ struct zqDocSurvey {
   zqCSO& document;
   zqParagraphIndex index;
   bool farEast = false;  ///< most of its text is
+  bool textsStandApart = false;  ///< most that follow another have space above them
   zqFontStats fonts{};
   zqLabelSeries series{};
   zqTitleLooks looks{};

@@ -73,6 +73,7 @@ void SurveyFontsAndColumns(zqDocSurvey& doc, const zqDgmPtrArray* diagrams) {
   zqHistogram extents;
   constexpr int64_t kLettersInOne = 3;  // a far-east one says as much
   int64_t farEast = 0, other = 0;       // letters
+  int32_t apart = 0, close = 0;         // texts below others
   const std::set<const zqPGData*> feet = FindFeet(doc.index);
   for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
     if (const zqPGData* record = doc.index.CurrPGData(slot)) {
@@ -80,6 +81,10 @@ void SurveyFontsAndColumns(zqDocSurvey& doc, const zqDgmPtrArray* diagrams) {
       doc.series.Collect(*record, doc.index.NextPGData(slot));
       doc.looks.Collect(doc.index, slot);
       extents += record->AsRead().XProj();
+      const zqPGData* const before = doc.index.PrevPGData(slot);
+      if (before != nullptr && before->m_page == record->m_page && LineCount(*before) > 1 &&
+          LineCount(*record) > 1)
+        ++(record->m_isSetApart ? apart : close);
       const bool isFarEast = (record->m_glyphTypes & zqGlyphsFarEast) != 0;
       (isFarEast ? farEast : other) += record->m_unicode.Get().length();
     }
@@ -87,6 +92,7 @@ void SurveyFontsAndColumns(zqDocSurvey& doc, const zqDgmPtrArray* diagrams) {
   doc.fonts.CalculateBodyTextFont(false);
   doc.sideColumns = CheckColumnHist(extents);
   doc.farEast = kLettersInOne * farEast > other;
+  doc.textsStandApart = apart > close;
 }
 
 }  // namespace

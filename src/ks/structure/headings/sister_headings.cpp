@@ -166,3 +166,12 @@ std::vector<uint32_t> FindSisters(const zqDocSurvey& doc, const zqHeadingCandida
   }
   return found;
 }
+
+void AddTitlesOfSeries(zqDocSurvey& doc, const std::vector<uint32_t>& slots,
+                       zqHeadingCandidates& candidates) {
+  for (const uint32_t slot : slots) {
+    if (!candidates.entries.contains(slot) && MayBeTitle(*doc.index.CurrPGData(slot)) &&
+        doc.headings.insert(slot).second)
+      AddCandidate(doc, slot, candidates);
+  }
+}

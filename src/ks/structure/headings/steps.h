@@ -20,6 +20,9 @@ inline std::wstring WordsOf(const zqDocStructure& heading) {
 void FilterOutFalseItems(const zqDocSurvey& doc, zqHeadingCandidates& candidates);
 /// The other lines that count on from a heading: "4A" and "4C" where "4B" is one.
 std::vector<uint32_t> FindSisters(const zqDocSurvey& doc, const zqHeadingCandidates& candidates);
+/// The lines of a series that counts titles, as "I." to "XII.", are headings, also those that were set too
+/// plain to be found. What the contents or a list say is none.
+void AddTitlesOfSeries(zqDocSurvey& doc, const std::vector<uint32_t>& slots, zqHeadingCandidates& candidates);
 /// Takes out the headings among lines that begin alike, count on or say the same, where most of these are
 /// text: "9h30 Opening" in bold is one entry of a programme, and "Definition 1.4 (Sets)" one of many.
 void DropFromTexts(const zqDocSurvey& doc, zqHeadingCandidates& candidates);
