@@ -232,7 +232,7 @@ class Filter {
       const bool counts = label.FormOf() == zqSeriesLabel::kWithWord;
       const bool mayBePoint = counts || (label.count.empty() && !m_doc.looks.AreTitles(*c->m_pgData));
       // "March 25" and "April 1" are the days of one calendar, and of no series.
-      const std::wstring counted = m_doc.series.GoesOn(*c->m_pgData) ? label.stem : std::wstring();
+      const std::wstring counted = m_doc.series.GoesOn(*c->m_pgData) ? label.stem : counts ? L"#" : L"";
       if (lines.empty() || !mayBePoint || counted != word || !StandsRightBelow(*lines.back(), *c, counts) ||
           !zqTitleLooks::AreAlike(*lines.back()->m_pgData, *c->m_pgData)) {
         add();
