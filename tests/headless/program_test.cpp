@@ -78,10 +78,13 @@ class Program : public WholeHost {
   const ScratchFolder folder_;
 };
 
+/// What "tag" ends with here, as the plug-in of these tests only leaves its mark.
+constexpr int kTaggedNothing = 3;
+
 TEST_F(Program, WritesTheResultBesideTheFile) {
   const std::string before = get("in.pdf");
   const Ran ran = run("tag in.pdf");
-  EXPECT_EQ(ran.code, 0) << ran.messages;
+  EXPECT_EQ(ran.code, kTaggedNothing) << ran.messages;
   EXPECT_EQ(files(), (std::set<std::string>{"in.pdf", "in-tagged.pdf"}));
   EXPECT_EQ(get("in.pdf"), before);
   QPDF result;
@@ -103,9 +106,9 @@ TEST_F(Program, ReplacesOnlyWhenTold) {
   put("out.pdf", "mine");
   EXPECT_EQ(run("tag in.pdf -o out.pdf").code, 1);
   EXPECT_EQ(get("out.pdf"), "mine");
-  EXPECT_EQ(run("tag in.pdf -o out.pdf --force").code, 0);
+  EXPECT_EQ(run("tag in.pdf -o out.pdf --force").code, kTaggedNothing);
   EXPECT_EQ(get("out.pdf").substr(0, 5), "%PDF-");
-  EXPECT_EQ(run("tag in.pdf -o in.pdf --force").code, 0);
+  EXPECT_EQ(run("tag in.pdf -o in.pdf --force").code, kTaggedNothing);
   EXPECT_EQ(get("in.pdf").substr(0, 5), "%PDF-");
 }
 
