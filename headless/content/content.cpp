@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "headless/document/opened_file.h"
 #include "headless/document/shared_values.h"
 #include "headless/document/stream_store.h"
 
@@ -244,7 +245,9 @@ namespace headless {
 
 // What a document's contents share.
 
-DocContent::DocContent(HostDoc doc) : doc_(doc) {
+DocContent::DocContent(HostDoc doc)
+    : doc_(doc),
+      forAllPages_(Effort::ofDocument(doc->pages.size(), doc->source != nullptr ? doc->source->size() : 0)) {
   shareEqualValues(*doc->pdf);
   completeAnnotations();
 }
@@ -298,12 +301,16 @@ void DocContent::letFontsRest() {
   ++doc_->measureEdits;
 }
 
-void DocContent::beginPage(QPDFObjectHandle contents) {
+bool DocContent::beginPage(QPDFObjectHandle contents) {
+  if (const std::size_t left = effort.left() + extras.left(); givenToPage_ > left)
+    forAllPages_.spend(givenToPage_ - left);
   // What was written here is what was read before, in more pieces and with marks.
   const bool isOwn =
       contents.isStream() && doc_->streams != nullptr && doc_->streams->has(contents.getObjectID());
   effort = Effort(Effort::kPage * (isOwn ? 4 : 1));
   extras = Effort(Effort::kPage / 4);
+  givenToPage_ = isOwn ? 0 : effort.left() + extras.left();
+  return isOwn || forAllPages_.left() > 0;
 }
 
 QPDFObjectHandle DocContent::pageWith(QPDFObjectHandle contents) {

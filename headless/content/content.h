@@ -368,7 +368,8 @@ class DocContent {
   /// And on what the page can do without: telling its colours, and looking into forms. When that is spent,
   /// the rest of the document is read as before.
   Effort extras{Effort::kPage / 4};
-  void beginPage(QPDFObjectHandle contents);
+  /// False when those before it have spent what the document may take.
+  bool beginPage(QPDFObjectHandle contents);
 
   /// What HostPageAcquireContent gave out.
   std::unordered_map<HostPage, Ref<HostContentRec>> pages;
@@ -379,6 +380,8 @@ class DocContent {
   void adopt(const std::vector<ResourceUse>&, QPDFObjectHandle own, std::vector<QPDFObjectHandle> outer);
 
   HostDoc doc_;
+  Effort forAllPages_;
+  std::size_t givenToPage_ = 0;  ///< To the last one, if the document pays for it.
   std::int32_t lines_ = 0;
   std::size_t lastPage_ = 0;  ///< That was looked for. Pages are read one after the other.
   std::vector<std::pair<std::int32_t, std::shared_ptr<const Placement>>> placements_;  ///< By first line.

@@ -963,10 +963,12 @@ Ref<HostContentRec> readContent(HostDoc doc, QPDFObjectHandle contents, QPDFObje
   DocContent& shared = DocContent::of(doc);
   shared.letFontsRest();
   const QPDFObjectHandle page = shared.pageWith(contents);
-  if (page.isInitialized())
-    shared.beginPage(contents);
-  else if (!shared.extras.spend(1))  // a form that somebody looks into
+  if (page.isInitialized()) {
+    if (!shared.beginPage(contents))
+      fail("the pages before it ask for far more than documents that people read");
+  } else if (!shared.extras.spend(1)) {  // a form that somebody looks into
     failTooMuch();
+  }
   std::string data;
   const auto append = [&](const QPDFObjectHandle& stream) {
     std::string more = decodedData(stream);

@@ -25,10 +25,10 @@ def stream(data, entries=""):
     return f"<<{entries}/Filter/FlateDecode/Length {len(packed)}>>\nstream\n{packed}\nendstream"
 
 
-def pdf(content, *more, resources="", fonts="", catalog="", annotations=""):
+def pdf(content, *more, resources="", fonts="", catalog="", annotations="", pages="3 0 R 4 0 R"):
     """Two pages: the first has one line of text. /F1 is Helvetica; the further objects count from 8."""
     page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents %d 0 R/Resources 5 0 R/Annots[%s]>>"
-    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page % (6, ""), page % (7, annotations),
+    objects = [f"<</Type/Catalog/Pages 2 0 R{catalog}>>", f"<</Type/Pages/Count {pages.count('R')}/Kids[{pages}]>>", page % (6, ""), page % (7, annotations),
                f"<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>{fonts}>>{resources}>>", stream(LINE),
                stream(LINE + content), *more]
     return file_of(objects)
@@ -57,9 +57,16 @@ def hatched_bars(count):
                resources=f"/XObject<<{''.join(f'/B{i} {9 + i} 0 R' for i in range(count))}>>")
 
 
+def costly_pages():
+    """A page with more points than it can have, and forty others that show the same."""
+    return pdf("0 0 m " + "10 20 l 30 40 l " * 2000000 + "S",
+               *["<</Type/Page/Parent 2 0 R/Contents 7 0 R/MediaBox[0 0 300 200]/Resources 5 0 R>>"] * 40,
+               pages=" ".join(f"{number} 0 R" for number in (3, 4, *range(8, 48))))
+
+
 def endless_pages():
     """One page that the document names again and again."""
-    return pdf("").replace(b"/Count 2/Kids[3 0 R 4 0 R]", b"/Count 30000/Kids[" + b"3 0 R " * 30000 + b"]")
+    return pdf("", pages="3 0 R " * 30000)
 
 
 def packed_objects():
@@ -91,6 +98,7 @@ REFUSED = {  # the file, and why
     "objects packed twice": (packed_objects(), "what it holds unpacks to far more than any document"),
 }
 CASES = {  # the file, what is said of it, and the exit code
+    "a costly page that others share": (costly_pages(), "but pages 2-42 were left without tags", 3),
     "markups of the same lines": (marked_again(), *WHOLE),
     "glyphs that share a long stream": (
         pdf("BT /F2 12 Tf 20 100 Td (ABC) Tj ET", stream("0 0 0 0 10 10 d1" + BLANKS),

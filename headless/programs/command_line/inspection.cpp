@@ -135,6 +135,7 @@ Coverage coverageOf(HostDoc doc) {
     }
   }
   settleArrays(doc);
+  std::map<std::pair<int, int>, ShownPage> looks;  // by content and resources, which many pages may share
   for (const HostPage page : doc->pages) {
     const int object = page->object.getObjectID(), number = page->index + 1;
     if (heard.count(object) != 0) {
@@ -142,7 +143,11 @@ Coverage coverageOf(HostDoc doc) {
       continue;
     }
     constexpr double kMostOfThePage = 0.5;
-    const ShownPage shown = lookAt(page);
+    const int content = page->object.getKey("/Contents").getObjectID(),
+              resources = pageEntry(page->object, "/Resources").getObjectID();
+    const auto known = looks.find({content, resources});
+    const ShownPage shown = known != looks.end() ? known->second : lookAt(page);
+    if (content != 0 && resources != 0) looks.emplace(std::pair(content, resources), shown);
     if (tagged.count(object) == 0 && (shown.loose || !shown.readable))
       coverage.leftOut.push_back(number);
     else if (shown.taggedText)
