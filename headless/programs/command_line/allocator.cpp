@@ -70,14 +70,15 @@ void fitAllocatorTo(std::size_t pages) {
   mi_option_set(mi_option_decommit_delay, kLongRunKeeps);
 }
 
-void boundMemory(std::size_t pages) {
-  constexpr rlim_t kShortest = rlim_t{1} << 30, kPage = rlim_t{1} << 20;  // 2,000 pages take some 300 MB
+void boundMemory(std::size_t pages, std::size_t bytes) {
+  // 2,000 pages of prose take some 300 MB. A page full of tables takes 4 MB, and has 16 kB in the file.
+  constexpr rlim_t kShortest = rlim_t{1} << 30, kPage = rlim_t{1} << 20, kByte = 500;
   static const rlimit given = [] {
     rlimit limit{RLIM_INFINITY, RLIM_INFINITY};
     ::getrlimit(RLIMIT_DATA, &limit);
     return limit;
   }();
-  const rlimit limit{std::min(given.rlim_cur, kShortest + kPage * pages), given.rlim_max};
+  const rlimit limit{std::min(given.rlim_cur, kShortest + kPage * pages + kByte * bytes), given.rlim_max};
   ::setrlimit(RLIMIT_DATA, &limit);
   isBounded = limit.rlim_cur != given.rlim_cur;
   mi_register_error(endWithoutMemory, nullptr);
@@ -89,7 +90,7 @@ void leaveSharedMemory() { mi_heap_set_default(mi_heap_new()); }
 
 #else
 void fitAllocatorTo(std::size_t) {}
-void boundMemory(std::size_t) {}
+void boundMemory(std::size_t, std::size_t) {}
 SharedMemory::SharedMemory() : before_(nullptr) {}
 SharedMemory::~SharedMemory() = default;
 void leaveSharedMemory() {}

@@ -3,9 +3,9 @@
 
 /// Tells the allocator how long the document is that will be worked on next.
 void fitAllocatorTo(std::size_t pages);
-/// Has the system refuse more memory than a document of so many pages can need. Otherwise one that asks for
-/// all there is would make it end processes, and perhaps not ours.
-void boundMemory(std::size_t pages);
+/// Has the system refuse more memory than a document of so many pages and bytes can need. Otherwise one that
+/// asks for all there is would make it end processes, and perhaps not ours.
+void boundMemory(std::size_t pages, std::size_t bytes);
 /// How a process exits that was refused memory.
 inline constexpr int kEndedWithoutMemory = 1;
 

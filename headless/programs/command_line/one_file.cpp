@@ -141,9 +141,10 @@ class FileJob {
     checkInput(input_);
     checkOutput();
 
-    boundMemory(0);
+    const std::size_t size = fs::file_size(input_);
+    boundMemory(0, size);
     const ShownDocument shown(input_);
-    boundMemory(shown.doc->pages.size());
+    boundMemory(shown.doc->pages.size(), size);
     fitAllocatorTo(shown.doc->pages.size());
     if (request_.command == "tag" && headless::isTagged(shown.doc) &&
         request_.results.contains(placeOf(input_)))
