@@ -10,6 +10,7 @@
 
 #include "foundation/list.h"
 #include "ks/cleanup/page_records.h"
+#include "ks/cleanup/prepare/drawn_letters.h"
 #include "ks/common/geometry.h"
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
@@ -192,6 +193,8 @@ zqRestoreBlanks::zqRestoreBlanks(uint32_t onMask, uint32_t exceptMask) : zqKS(on
 }
 
 bool zqRestoreBlanks::Process(zqCSO* page) {
+  // Not before each letter is a run of its own again.
+  if (!SetDrawnLettersAside(*page)) return SetError(zqStatusNoMemory);
   // By their numbers, which follow the page's content. The halves of a run share one.
   std::unordered_map<uint32_t, std::vector<zqTextRun*>> blanks;
   for (zqCSO* artifact : zqKids(*page, zqTypeArtifact)) {

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/prepare/dense_drawings.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
@@ -21,8 +22,8 @@ namespace {
 void Silence(zqCSO& page, const zqTextRun& first, const zqTextRun& last) {
   constexpr wchar_t kNothing = 0xAD;  // a character that readers skip
   if (!page.IsOfType(zqTypePage)) return;
-  static_cast<zqPage&>(page).m_actualTexts[last.m_origSerial] = {first.m_origSerial,
-                                                                 zqTmpStr<wchar_t>(&kNothing, 1)};
+  static_cast<zqPage&>(page).m_actualTexts[last.m_origSerial] = {
+      first.m_origSerial, zqTmpStr<wchar_t>(&kNothing, 1), false, true};
 }
 
 bool HoldAsPicture(std::vector<zqCSO*> parts, const zqRect& place) {
@@ -304,4 +305,25 @@ bool HoldStaves(zqCSO& page) {
 
 bool HoldDrawnLetters(zqCSO& page) {
   return HoldSlices(page) && HoldSlantedLines(page) && HoldBoards(page) && HoldStaves(page);
+}
+
+bool SetDrawnLettersAside(zqCSO& page) {
+  if (!page.IsOfType(zqTypePage)) return true;
+  auto& texts = static_cast<zqPage&>(page).m_actualTexts;
+  std::map<const zqCSO*, bool> drawn;  // the figures, and whether they have drawings besides
+  for (zqCSO* run : zqCollectAll(page, zqTypeTextRun)) {
+    const auto text = texts.lower_bound(run->m_origSerial);
+    if (text == texts.end() || !text->second.isDrawing || text->second.firstRun > run->m_origSerial) continue;
+    if (run->GetMy(zqTypeArtifact) == nullptr) {
+      const zqCSO* const figure = run->GetMy(zqTypeFigure);
+      if (figure == nullptr) continue;
+      const auto [known, isNew] = drawn.try_emplace(figure, false);
+      if (isNew) known->second = !zqCollectAll(*figure, zqAnyDrawing).empty();
+      if (!known->second) continue;
+      zqArtifact* const aside = zqLeadingArtifact(page, zqArtLayout);
+      if (aside == nullptr || !aside->Append(run)) return false;
+    }
+    if (text->second.firstRun == text->first) texts.erase(text);
+  }
+  return true;
 }

@@ -12,3 +12,8 @@ class zqCSO;
 /// The letters come back before the page is written. That nobody hears what they are in other fonts, they say
 /// nothing then. Paths have to be broken up before. False when memory has run out.
 bool HoldDrawnLetters(zqCSO& page);
+
+/// Once they are back: those in a figure that has lines or pictures, too, become decoration, which is silent.
+/// So who copies or searches the page finds the letters that it always had. Where a figure has nothing else,
+/// as a board, they stay its content. False when memory has run out.
+bool SetDrawnLettersAside(zqCSO& page);
