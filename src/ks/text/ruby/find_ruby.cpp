@@ -64,11 +64,68 @@ bool MiddleMeets(const zqSegm& ruby, const zqSegm& base) {
   return middle - 1 < base.end && base.start < middle + 1;
 }
 
+/// A character of a horizontal line.
+struct Letter {
+  wchar_t code;
+  int64_t left, right;
+  bool underRuby;
+};
+
+/// Small type may hang over the kana beside its base, but not over other kanji.
+bool IsUnder(const zqSegm& ruby, const zqSegm& letter, wchar_t code) {
+  const int64_t common = segm::WideLength(segm::Common(ruby, letter)), width = segm::WideLength(letter);
+  return IsKanji(code) ? 8 * common > width : 4 * common > 3 * width;
+}
+
+std::vector<Letter> LettersOf(zqTextLine& line, const zqRect& ruby) {
+  std::vector<Letter> letters;
+  for (zqTextRun* run : zqRunsOf(line)) {
+    for (int32_t i = 0; i < run->m_unicode.length(); ++i) {
+      const wchar_t code = run->m_unicode[i];
+      zqRect box;
+      if (code == L' ' || !run->CalculateTextBBox(box, i, 1, false) || !box.IsValid()) continue;
+      letters.push_back({code, box.left, box.right, IsUnder(ruby.XProj(), box.XProj(), code)});
+    }
+  }
+  return letters;
+}
+
+/// Whether a text can be how the words below it are read: in kana, as many letters or more, and centred over
+/// them. A label that asks for such a text is none.
+bool MaySpell(const zqTextLine& ruby, zqTextLine& base) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(ruby));
+  if (!(IsAllHiragana(text) || IsAllKatagana(text)) || View(text) == L"ふりがな" || View(text) == L"フリガナ")
+    return false;
+  const std::vector<Letter> letters = LettersOf(base, ruby.m_visRect);
+  const auto isUnder = [](const Letter& letter) { return letter.underRuby; };
+  const auto isKanji = [](const Letter& letter) { return IsKanji(letter.code); };
+  auto first = std::ranges::find_if(letters, isUnder), end = std::find_if_not(first, letters.end(), isUnder);
+  if (std::none_of(first, end, isKanji)) return false;
+  // Nobody is told how half a word is read.
+  while (first != letters.begin() && isKanji(*first) && isKanji(first[-1])) --first;
+  while (end != letters.end() && isKanji(end[-1]) && isKanji(*end)) ++end;
+  const int64_t aside = first->left + end[-1].right - ruby.m_visRect.left - ruby.m_visRect.right;
+  return end - first <= text.length() && 2 * std::abs(aside) <= first->right - first->left;
+}
+
+/// Whether a text stands right above another that is twice as large. The boxes of some fonts are much lower
+/// than their letters, and then seem far apart.
+bool IsRightAbove(zqTextLine& ruby, zqTextLine& base) {
+  constexpr double kAscent = 0.88, kDescent = 0.12;  // of Japanese letters, in ems
+  const std::vector<zqTextRun*> small = zqRunsOf(ruby), large = zqRunsOf(base);
+  if (small.empty() || large.empty()) return false;
+  const double em = EmOf(*small.front()), baseEm = EmOf(*large.front());
+  const double gap = double{base.BaseLine(true)} - kAscent * baseEm - (ruby.BaseLine(true) + kDescent * em);
+  return 2 * em <= baseEm + 2 && gap <= em;
+}
+
 /// Close above a line of about twice its height, into which it reaches by less than a third.
-bool StandsOver(const zqRect& ruby, const zqRect& base) {
+bool StandsOver(zqTextLine& rubyLine, zqTextLine& baseLine) {
   constexpr int32_t kSlack = 8;  // units
+  const zqRect &ruby = rubyLine.m_visRect, &base = baseLine.m_visRect;
   const int64_t height = ruby.Height(), gap = int64_t{base.top} - ruby.bottom;
-  return ruby.top < base.top && height <= kTallestRuby && gap <= height + 2 &&
+  return ruby.top < base.top && height <= kTallestRuby &&
+         (gap <= height + 2 || (IsRightAbove(rubyLine, baseLine) && MaySpell(rubyLine, baseLine))) &&
          base.Height() > 2 * height - kSlack && base.left < ruby.right &&
          base.right > segm::LowMiddle(ruby.XProj()) &&
          (gap > 0 || (MiddleMeets(ruby.XProj(), base.XProj()) && -3 * gap < height));
@@ -87,9 +144,10 @@ bool StandsBeside(const zqRect& ruby, const zqRect& base) {
 }
 
 /// The line of the next row that this one is the ruby of; null when it is none.
-zqTextLine* CheckWithBaseText(const zqLineMatrix& matrix, const zqTextLine& ruby, const zqRubyLine& next) {
+zqTextLine* CheckWithBaseText(const zqLineMatrix& matrix, zqTextLine& ruby, const zqRubyLine& next) {
   for (zqTextLine* base : next.lines) {
-    if ((matrix.horizontal ? StandsOver : StandsBeside)(ruby.m_visRect, base->m_visRect)) return base;
+    if (matrix.horizontal ? StandsOver(ruby, *base) : StandsBeside(ruby.m_visRect, base->m_visRect))
+      return base;
   }
   return nullptr;
 }
@@ -116,32 +174,6 @@ std::vector<zqRubyPair> FindRuby(const zqLineMatrix& matrix, int64_t meanRowHeig
 }
 
 // --- Cutting the base text out of its line
-
-/// A character of a horizontal line.
-struct Letter {
-  wchar_t code;
-  int64_t left, right;
-  bool underRuby;
-};
-
-/// Small type may hang over the kana beside its base, but not over other kanji.
-bool IsUnder(const zqSegm& ruby, const zqSegm& letter, wchar_t code) {
-  const int64_t common = segm::WideLength(segm::Common(ruby, letter)), width = segm::WideLength(letter);
-  return IsKanji(code) ? 8 * common > width : 4 * common > 3 * width;
-}
-
-std::vector<Letter> LettersOf(zqTextLine& line, const zqRect& ruby) {
-  std::vector<Letter> letters;
-  for (zqTextRun* run : zqRunsOf(line)) {
-    for (int32_t i = 0; i < run->m_unicode.length(); ++i) {
-      const wchar_t code = run->m_unicode[i];
-      zqRect box;
-      if (code == L' ' || !run->CalculateTextBBox(box, i, 1, false) || !box.IsValid()) continue;
-      letters.push_back({code, box.left, box.right, IsUnder(ruby.XProj(), box.XProj(), code)});
-    }
-  }
-  return letters;
-}
 
 /// Before the first kanji under the ruby.
 std::optional<int64_t> GetSplitPositionSmall(zqTextLine& base, const zqRect& ruby) {
