@@ -73,6 +73,18 @@ def polygon(x, foot, width, height):
     return f"{x} {y} m {x + width} {y} l {x + width} {y + height} l {x} {y + height} l h\n"
 
 
+def letters(y, words, x, size, rise=0):
+    """Each is written by itself."""
+    return "".join(f"BT /F {size} Tf {x + 0.6 * size * i:.1f} {792 - y + rise} Td ({sign}) Tj ET\n" for i, sign in enumerate(words) if sign != " ")
+
+
+def on_corner_picture(x):
+    """Names on a picture whose lower left quarter is empty."""
+    page = document("q 468 0 0 300 72 380 cm /H Do Q\n" + "".join(text(290 + 40 * i, "line", x) for i in range(3)) + lines(450, 10))
+    return page.replace("/Width 4/Height 1/", "/Width 4/Height 4/").replace(
+        "/Length 9>>stream\n000000FF>", "/Length 33>>stream\nFFFFFFFFFFFFFFFF0000FFFF0000FFFF>")
+
+
 def in_gap(drawing):
     return lines(140, 16) + drawing + lines(472, 16)
 
@@ -305,6 +317,8 @@ PAGES = {
         "q /U gs 60 560 490 60 re f 60 440 490 130 re f 60 380 490 70 re f Q\n" + text(190, "line") + image(235, 345) + text(370, "line")), "1 F 1", 0),
     "names_on_the_empty_part_of_a_picture": (document("q 468 0 0 300 72 380 cm /H Do Q\n" + "".join(
         text(150 + 40 * i, "line", 90) for i in range(4))), "4 F", 0),
+    "names_in_the_empty_corner_of_a_picture": (on_corner_picture(90), "F 13", 0),
+    "names_on_what_is_seen_of_a_picture": (on_corner_picture(390), "F 10", 0),
     "table_on_a_picture": (document(lines(84, 10) + image(220, 420) + "".join(
         text(260 + 24 * row, "line", x) for row in range(5) for x in (120, 220, 320)) + lines(450, 10)), "10 F 25", 0),
     "dotted_underline": (document(lines(84, 40) + "".join(
@@ -329,6 +343,12 @@ PAGES = {
     "form_amid_text": (document(lines(84, 10) + "/X Do\n" + lines(324, 10), lines(204, 10)), "30", 0),
     "form_of_a_formula": (document(lines(84, 10) + "q 0.5 0 0 0.1 100 500 cm /X Do Q\n" + lines(324, 10),
                                    "".join(text(400, sign, 100 + 9 * i) for i, sign in enumerate("x=y+z"))), "10 F 10", 0),
+    # Also letters that are written one by one make words, but those of a formula with exponents do not.
+    "form_of_single_letters": (document(lines(84, 10) + "q 0.7 0 0 0.7 60 100 cm /X Do Q\n" + lines(750, 2),
+                                        letters(400, "line of words", 100, 12) + letters(420, "line 20", 100, 9)), "14", 0),
+    "form_of_a_formula_with_an_exponent": (document(
+        lines(84, 10) + "q 0.7 0 0 0.7 60 100 cm /X Do Q\n" + lines(750, 2),
+        letters(400, "y=a+bx+cx", 100, 12) + letters(400, "2", 166, 9, 4) + letters(400, "+line", 172, 12)), "10 F 2", 0),
     "form_of_a_turned_word": (document(lines(84, 10) + "q 0 0.5 -0.5 0 500 470 cm /X Do Q\n" + lines(324, 10),
                                        text(400, "l") + text(400, "ine", 77.4)), "21", 0),
     "group_of_text": (document("/X Do\n", lines(84, 40), group=KNOCKOUT), "F", 0),
@@ -387,7 +407,7 @@ def main():
             report = "".join(pathlib.Path(page).read_text() for page in reports)
             found = reading(structure(tagged)), drawings(tagged), report.count("Figure missing AltText")
             # A box tells that it is empty, a formula what it says. The report of a page does not know the others.
-            nameless = {"check_boxes_in_two_places": 0, "form_of_a_formula": 0, "letterhead": 3}.get(name, expected.count("F"))
+            nameless = {"check_boxes_in_two_places": 0, "form_of_a_formula": 0, "form_of_a_formula_with_an_exponent": 0, "letterhead": 3}.get(name, expected.count("F"))
             good = found == (expected, (decoration, 0), nameless)
             print(name, "" if good else f"is read as {found}, not as {expected} with {decoration} decorations")
             failed |= not good
