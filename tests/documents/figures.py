@@ -78,6 +78,13 @@ def letters(y, words, x, size, rise=0):
     return "".join(f"BT /F {size} Tf {x + 0.6 * size * i:.1f} {792 - y + rise} Td ({sign}) Tj ET\n" for i, sign in enumerate(words) if sign != " ")
 
 
+def letter_paper(*places):
+    """A white ground that runs off the sheet, a drawing at the right, and words."""
+    return "1 g -40 -40 700 900 re f 0 g\n" + "".join(
+        f"{400 + 4 * i} 560 m {400 + 4 * i} 620 {450 + i} 600 460 {570 + i} c S\n" for i in range(12)) + "".join(
+            text(y, "line word", x) for y, x in places)
+
+
 def on_corner_picture(x):
     """Names on a picture whose lower left quarter is empty."""
     page = document("q 468 0 0 300 72 380 cm /H Do Q\n" + "".join(text(290 + 40 * i, "line", x) for i in range(3)) + lines(450, 10))
@@ -349,6 +356,11 @@ PAGES = {
     "form_of_a_formula_with_an_exponent": (document(
         lines(84, 10) + "q 0.7 0 0 0.7 60 100 cm /X Do Q\n" + lines(750, 2),
         letters(400, "y=a+bx+cx", 100, 12) + letters(400, "2", 166, 9, 4) + letters(400, "+line", 172, 12)), "10 F 2", 0),
+    # An address far from the sign of a company is read, also if the form that holds both is as large as the page.
+    "form_of_letter_paper": (document("/X Do\n" + lines(300, 10), letter_paper(
+        (60, 72), (72, 72), (84, 72), (700, 480), (712, 480), (724, 480))), "3 F 13", 0),
+    "form_of_a_drawing_with_labels": (document("/X Do\n" + lines(300, 10), letter_paper(
+        (180, 470), (200, 470), (220, 470), (180, 370), (200, 370), (220, 370))), "F 10", 0),
     "form_of_a_turned_word": (document(lines(84, 10) + "q 0 0.5 -0.5 0 500 470 cm /X Do Q\n" + lines(324, 10),
                                        text(400, "l") + text(400, "ine", 77.4)), "21", 0),
     "group_of_text": (document("/X Do\n", lines(84, 40), group=KNOCKOUT), "F", 0),
