@@ -267,8 +267,9 @@ class Writer {
   }
 
   /// The clip that holds for all that a container of the page draws. It is written round the container, and
-  /// stays open for the next one: what lies outside its clip, and has a container to itself, would be left out
-  /// by readers that skip a clip in which nothing shows. Null where the content needs the state of the page.
+  /// stays open for the next one: what lies outside its clip, and has a container to itself, would be left
+  /// out by readers that skip a clip in which nothing shows. Null where the content needs the state of the
+  /// page.
   static HostClip clipAround(const ContainerElem& container) {
     if (!container.content || dictGet(container.properties, atom("ActualText")).a != 0) return nullptr;
     HostClip around = nullptr;

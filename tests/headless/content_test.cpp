@@ -84,6 +84,10 @@ TEST_F(PageContent, IsWrittenAsItWasRead) {
       {"q 2 0 0 2 0 0 cm /P <</MCID 3 /Lang (en)>> BDC 0 0 1 1 re f EMC /OC /Layer BDC /T BMC EMC EMC Q /M "
        "MP",
        "/P <</Lang (\\145\\156) /MCID 3>> BDC q 0 g 0 0 2 2 re f Q EMC /OC /M0 BDC /T BMC EMC EMC /M MP "},
+      // Those that share a clip have it around them, even where nothing of one is seen.
+      {"q 0 0 50 50 re W n /A BMC 0 0 1 1 re f EMC /B BMC 70 0 1 1 re f EMC Q /C BMC 1 1 1 1 re f EMC",
+       "q q 0 0 50 50 re W n /A BMC q 0 g 0 0 1 1 re f Q EMC /B BMC q 0 g 70 0 1 1 re f Q EMC Q Q "
+       "/C BMC q 0 g 1 1 1 1 re f Q EMC "},
       {"/Clip BMC 0 0 m 9 0 l 9 9 l W n EMC 1 1 1 1 re f", "q q 0 0 m 9 0 l 9 9 l W n 0 g 1 1 1 1 re f Q Q "},
       // States and colours stand with what they are for; what viewers pass over is passed over.
       {"/Half gs 1 2 3 bogus 0 0 1 1 re f /Spot cs 0.3 scn 0 0 1 1 re f",
