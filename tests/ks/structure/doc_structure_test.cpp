@@ -2705,6 +2705,31 @@ TEST_F(DocStructure, AParagraphGoesOnOnTheNextPageOnly) {
   EXPECT_EQ(Analyse(), "P:open0open1[ParagraphSpan ParagraphSpan] P:open3 P:Short P:indented P:note P:note");
 }
 
+TEST_F(DocStructure, ASentenceWithoutCapitalsGoesOnBehindAFullLine) {
+  const struct {
+    const wchar_t *text, *next;
+    bool isFull;
+    const char* found;
+  } cases[] = {
+      {L"旧门已经关闭船只都停在新的", L"码头北边等待开船。", true, "P:text[ParagraphSpan ParagraphSpan]"},
+      {L"旧门已经关闭船只都停在新的", L"码头北边等待开船。", false, "P:text P:next"},
+      {L"旧门已经关闭船只都停在这里。", L"码头北边等待开船。", true, "P:text P:next"},
+      {L"港口年度报告", L"码头北边等待开船。", true, "P:text P:next"},  // a title
+      {L"أغلقت البوابة القديمة وتقف السفن في", L"الميناء الجديد.", true,
+       "P:text[ParagraphSpan ParagraphSpan]"}};
+  std::string expected;
+  for (const auto& c : cases) {
+    zqPGData& text = Add("text ");
+    text.m_unicode = c.text;
+    text.m_lastLineFull = c.isFull;
+    TurnTo(page + 1);
+    Add("next").m_unicode = c.next;
+    TurnTo(page + 2);
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
 // The last two lines of a page may look centred, as the first of them stands in.
 TEST_F(DocStructure, ACutSentenceGoesOnHoweverItsPartsAreSet) {
   for (const char* const text : {"The boats of the old harbour", "Boats"}) {
