@@ -243,6 +243,28 @@ CHARTS_OF_A_SHEET = text(40, "line") + "".join(f"72 {y} m 282 {y} l S\n" for y i
         text(99 + 16 * row, "line" if row == 0 or x < 80 else f"{7 * row + x}", x) for row in range(4) for x in (76, 146, 216)) + (
             "q 70 468 489 244 re W n\n" + framed_bars(322, 550) + framed_bars(72, 470) + "Q\n")
 
+def screens(told):
+    """Two drawn screens with an arrow between them, of three boxes each. Each box has a name and a ring, and one of them
+    may have a sentence and a price as well."""
+    page = "300 500 m 310 515 l 304 515 l 304 540 l 296 540 l 296 515 l 290 515 l f\n"
+    for foot in (540, 300):
+        page += f"90 {foot} 430 200 re S\n"
+        for x in (100, 240, 380):
+            low = foot + 30
+            page += (f"{x} {foot + 20} 130 150 re S\n" + text(647 - foot, "line", x + 40) + f"{x + 50} {low} m {x + 50} {low + 15} {x + 70} {low + 15} "
+                     f"{x + 70} {low} c {x + 70} {low - 8} {x + 50} {low - 8} {x + 50} {low} c S\n")
+            if told and (x, foot) == (100, 540):
+                page += text(142, "line of a b c d e f", x + 8) + text(154, "and so on to it", x + 8) + text(202, "line 20", x + 40)
+    return page
+
+
+# A drawing in a frame, and a table of two columns and nine rows at its side.
+TABLE_AT_A_FRAME = "".join(f"72 {440 + 16 * i} m 292 {440 + 16 * i} l S\n" for i in range(10)) + "".join(
+    f"{x} 440 m {x} 584 l S\n" for x in (72, 182, 292)) + "".join(
+        text(347 - 16 * row, "line", x) for row in range(9) for x in (77, 187)) + "296 420 248 180 re S\n" + "".join(
+            f"{x} 500 m {x} 560 {x + 40} 560 {x + 40} 500 c {x + 40} 460 {x} 460 {x} 500 c S {x + 20} 450 m {x + 20} 570 l S\n"
+            + text(230, "H", x + 15) for x in (330, 390, 450))
+
 HEAD = text(40, "line of a head", 420) + "72 745 468 .5 re f\n"
 
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
@@ -268,6 +290,10 @@ PAGES = {
     "labels_round_a_spectrum": (document(SPECTRUM + lines(350, 20)), "F 20", 1),
     "labels_round_a_grid": (document(in_gap(CURVE_ON_A_GRID)), "16 F 16", 20),
     "steps_that_are_told": (document(lines(84, 4) + STEPS + lines(472, 16)), "8 F 5 F F 22", 1),
+    # A sentence tells of the name and the price in its box, but not of what stands in others.
+    "screens_with_a_sentence": (document(screens(True)), "3 F", 0),
+    "screens_with_names": (document(screens(False)), "F", 0),
+    "table_at_the_frame_of_a_drawing": (document(lines(84, 6) + TABLE_AT_A_FRAME + lines(420, 10)), "24 F 10", 13),
     "steps_with_broad_arrows": (document(in_gap(BROAD_ARROWS)), "16 F 16", 0),
     "area_over_the_foot_of_the_sheet": (document(lines(84, 20) + FILL.format(
         "0 0 m 0 180 l 120 240 l 250 200 l 380 300 l 500 260 l 612 320 l 612 0 l h") + "".join(
