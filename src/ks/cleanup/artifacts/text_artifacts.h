@@ -32,7 +32,7 @@ class zqFixFontChanges : public zqRemoveGraphics {
 };
 
 /// "Restore Blanks" puts those back that part two words, in place of new ones: a word that stood between two
-/// artifacts would be heard alone.
+/// artifacts would be heard alone. Letters that only draw become artifacts before that.
 class zqRestoreBlanks : public zqKS {
  public:
   zqRestoreBlanks(uint32_t onMask, uint32_t exceptMask);
