@@ -189,25 +189,14 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
   return titles;
 }
 
-/// Whether a title looks like one of those above it, and stands as far below the rows before it.
-bool IsSisterOfAny(const zqLineMatrix& matrix, int32_t title, std::span<const int32_t> others) {
-  constexpr int32_t kSameGap = 5;  // units
-  return std::ranges::any_of(others, [&](int32_t other) {
-    return LookAlike(matrix[other].lines[0], matrix[title].lines[0]) &&
-           GapAbove(matrix, title) + kSameGap >= GapAbove(matrix, other);
-  });
-}
-
-/// The titles above or below the rows of a table, from the top down. Below the names of its columns one may
-/// head a group of its rows, but not if its sister heads another table.
+/// The titles above or below the rows of a table, from the top down.
 std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region, std::span<const zqWSTText> overValues) {
   const zqLineMatrix matrix = RowsFrom(region);
   const int32_t own = RowCount(CollectTextLines(UprightLines(region)));
   const std::vector<int32_t> rows = RowsOfTitles(matrix, own, overValues);
   const std::span<const zqWSTLine> all(matrix);
   std::vector<zqSegm> titles;
-  std::vector<int32_t> found;  // their rows
-  int32_t first = 0;           // row of the table above
+  int32_t first = 0;  // row of the table above
   for (size_t i = 0; i < rows.size(); ++i) {
     const int32_t title = rows[i], end = i + 1 < rows.size() ? rows[i + 1] : RowCount(matrix),
                   start = i > 0 ? rows[i - 1] + 1 : 0;
@@ -215,13 +204,11 @@ std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region, std::span<const zqW
                                      lower = all.subspan(title + 1, end - title - 1);
     const bool headsRows = HeadsSection(matrix, title, overValues) || IsTable(page, lower, all);
     const zqWSTLine* const head = HeadOf(all.subspan(first, title - first));
-    const bool isGroup = headsRows && head && !HeadOf(all.subspan(title + 1)) &&
-                         NamesColumnsOf(*head, lower) && !IsSisterOfAny(matrix, title, found);
+    const bool isGroup = headsRows && head && !HeadOf(all.subspan(title + 1)) && NamesColumnsOf(*head, lower);
     if (isGroup || (!headsRows && !IsTable(page, upper, all))) continue;
     // Closely set heads touch the letters of the title that reach below its line.
     const zqSegm height = matrix[title].bounds.YProj();
     titles.emplace_back(height.start, std::min(height.end, matrix[title + 1].bounds.top - 1));
-    found.push_back(title);
     first = title + 1;
   }
   return titles;
