@@ -65,3 +65,10 @@ TEST(WholeOrder, WhatIsSaidOfATableIsReadBehindIt) {
   EXPECT_EQ(Read(tables + "A 1690 1780 600 2400"), "T1 A T2");
   EXPECT_EQ(Read(tables + "A 2690 2780 600 2400"), "T1 T2 A");
 }
+
+// Wherever the title stands in that order, which other steps see to.
+TEST(WholeOrder, APictureBelowColumnsIsToldAfterTheLastOfThem) {
+  const std::string read =
+      Read("L 500 2080 600 2400  R 540 2020 2700 4500  P 2200 2900 600 4500  H 200 280 600 4500");
+  EXPECT_NE(read.find("L R P"), std::string::npos) << read;
+}
