@@ -86,6 +86,7 @@ class PanelFinder {
     }
     for (const zqCSO* rule : DrawnOn(page, zqAnyRule))
       (rule->IsOfType(zqTypeVerticalLine) ? m_uprights : m_rulesAcross).push_back(rule->m_visRect);
+    RemoveStripes();
     std::ranges::stable_sort(m_rulesAcross, {}, &zqRect::top);
     AddRuledBoxes();
   }
@@ -141,6 +142,25 @@ class PanelFinder {
   }
   void AddBox(const zqRect& place, const zqCSO* ground = nullptr) {
     if (std::optional<Box> box = BoxAt(place, ground)) m_boxes.push_back(std::move(*box));
+  }
+
+  /// Rules that run through words part no texts: they paint the ground, as squared paper does, and so do all
+  /// that begin and end like them.
+  void RemoveStripes() {
+    const auto isLike = [](const zqRect& a) {
+      return [&a](const zqRect& b) { return AreNear(a.left, b.left) && AreNear(a.right, b.right); };
+    };
+    std::vector<zqRect> stripes;  // one for each place where they begin and end
+    for (const zqRect& rule : m_rulesAcross) {
+      const bool runsThroughWords = m_lines.Any(rule, [&](const zqTextLine* line) {
+        const zqRect& words = line->m_visRect;
+        return 3 * (rule.top - words.top) > words.Height() &&
+               3 * (words.bottom - rule.bottom) > words.Height();
+      });
+      if (runsThroughWords && std::ranges::none_of(stripes, isLike(rule))) stripes.push_back(rule);
+    }
+    std::erase_if(m_rulesAcross,
+                  [&](const zqRect& rule) { return std::ranges::any_of(stripes, isLike(rule)); });
   }
 
   /// Adds the boxes whose four sides are drawn one by one.
