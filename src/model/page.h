@@ -28,7 +28,7 @@ class zqPage : public zqCSO {
   struct ActualText {
     int32_t firstRun;
     zqTmpStr<wchar_t> text;
-    bool isRead = false;  ///< the runs say it, too, as their letters were found to be other signs
+    bool isRead = false;     ///< the runs say it, too, as their letters were found to be other signs
     bool isDrawing = false;  ///< the runs are no text: their letters draw something
   };
   std::map<int32_t, ActualText> m_actualTexts;  ///< by the last run; runs are known by their m_origSerial

@@ -109,8 +109,7 @@ zqPDFData::FontWithTexts* zqPDFData::FontThatTells(uint32_t fontId, const Texts&
   }
   // A blank that the font has got was not written yet.
   constexpr uint16_t kBlank = ' ';
-  if (hasBlank)
-    SetCodeText(record.program, font.specialCodes[zqSpecialSpace], &kBlank, 1);
+  if (hasBlank) SetCodeText(record.program, font.specialCodes[zqSpecialSpace], &kBlank, 1);
   m_session->m_doc.AddToFontCache(&record);
   return &copies.emplace_back(FontWithTexts{record.editFont, record.program, hasBlank, {}});
 }
@@ -146,8 +145,8 @@ bool zqPDFData::TellByGlyphs(const std::vector<zqTextRun*>& runs, const zqTmpStr
   }
   const std::wstring_view wanted(text, static_cast<size_t>(text.length()));
   if (told == wanted && !isRead) return true;
-  // A file may give the blank beside a letter the letter's text, and the letter that of the blank. Readers that
-  // heed only the fonts would lose it.
+  // A file may give the blank beside a letter the letter's text, and the letter that of the blank. Readers
+  // that heed only the fonts would lose it.
   if (HasLetter(told) && std::ranges::all_of(wanted, std::iswspace)) return false;
   const Texts texts = Share(codes, std::u16string(wanted.begin(), wanted.end()));
   FontWithTexts* const copy = texts.empty() ? nullptr : FontThatTells(fontId, texts);

@@ -589,9 +589,9 @@ bool LieOnPictures(const Parts& parts, const std::vector<zqTxtLn*>& lines,
          });
 }
 
-/// A sentence tells of all that stands in its box, such as a name and a price, which leave the figure with it.
-/// Where most texts leave, what is drawn only lays them out, and the rest names none of it either. Answers
-/// whether that is so.
+/// A sentence tells of all that stands in its box, such as a name and a price, which leave the figure with
+/// it. Where most texts leave, what is drawn only lays them out, and the rest names none of it either.
+/// Answers whether that is so.
 bool ReadWithSentences(const Parts& parts, const std::vector<Paragraph>& texts) {
   const auto leaves = [](const Paragraph& p) { return p.lines.front()->isTextInFigure; };
   std::vector<const Paragraph*> sentences, read;

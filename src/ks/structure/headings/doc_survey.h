@@ -20,13 +20,13 @@ struct zqDocSurvey {
   zqKS& source;
   zqCSO& document;
   zqParagraphIndex index;
-  bool farEast = false;  ///< most of its text is
+  bool farEast = false;          ///< most of its text is
   bool textsStandApart = false;  ///< most that follow another have space above them
   zqFontStats fonts{};
   zqLabelSeries series{};
   zqTitleLooks looks{};
   std::set<uint32_t> headings{};  ///< slots of what may be one, list items among them
-  OneDSet sideColumns{};  ///< narrow columns at the left and right end of the text
+  OneDSet sideColumns{};          ///< narrow columns at the left and right end of the text
   uint32_t steps = 0;
   bool cancelled = false;
 };

@@ -513,7 +513,7 @@ class RuledHead {
   std::vector<zqRect> m_rules;  ///< under a part of it
   std::vector<ValueColumn> m_columns;
   std::set<uint32_t> m_fontsBelow;  ///< of the values
-  std::vector<Name> m_names;  ///< first those above the rules, in their order, then one for each column
+  std::vector<Name> m_names;        ///< first those above the rules, in their order, then one for each column
   size_t m_common = 0;
   int32_t m_storeys = 1;
 };

@@ -119,8 +119,8 @@ std::vector<std::wstring> SmallWordsOf(std::wstring_view text) {
 }
 
 /// Common words over names or dates head their columns, as "Town" over "Aldham" and "Ockley". A single column
-/// may begin with a name that is a word, too, such as "Rose", but with no phrase, as "Responsible person". Of two
-/// columns that may be a value all the same, such as "not known", beside its name.
+/// may begin with a name that is a word, too, such as "Rose", but with no phrase, as "Responsible person". Of
+/// two columns that may be a value all the same, such as "not known", beside its name.
 bool AreWordsOverNames(const std::vector<Column>& columns) {
   const auto isCommon = [](const std::wstring& word) { return zqIsKnownWord(word, csoNoLanguage); };
   const auto hasDigit = [](const std::wstring& text) { return std::ranges::any_of(text, IsPlainDigit); };
@@ -145,7 +145,8 @@ bool AreWordsOverNames(const std::vector<Column>& columns) {
     const std::vector<std::wstring> texts = column.Texts();
     if (texts.size() < 2) continue;
     named += 2 * std::ranges::count_if(texts, isName) > std::ssize(texts);
-    isPhrase |= columns.size() > 2 && IsSmallLetter(secondOf(name)) && std::ranges::all_of(texts, isWholeName);
+    isPhrase |=
+        columns.size() > 2 && IsSmallLetter(secondOf(name)) && std::ranges::all_of(texts, isWholeName);
   }
   return named > 1 || isPhrase;
 }

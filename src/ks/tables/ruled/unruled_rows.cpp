@@ -121,8 +121,8 @@ bool IsBrokenValue(const std::vector<LineInCell>& lines, int64_t room) {
   return separated < 2;
 }
 
-/// Whether a value is the rest of the one above: the end of a span, as in "10.20 \u2013" over "11.05", or of a
-/// list. A span may as well be open, with the next one below it, and an amount may end in a dash.
+/// Whether a value is the rest of the one above: the end of a span, as in "10.20 \u2013" over "11.05", or of
+/// a list. A span may as well be open, with the next one below it, and an amount may end in a dash.
 bool BelongsToValue(const LineInCell& above, const LineInCell& below) {
   constexpr std::string_view kDashes = "-\x96\x97";
   const std::string upper = wst::TextOf(*above.pieces.back()), lower = wst::TextOf(*below.pieces.front());
@@ -134,8 +134,8 @@ bool BelongsToValue(const LineInCell& above, const LineInCell& below) {
   return isSpan && lower.find_first_of(kDashes, 1) == lower.npos;
 }
 
-/// Whether each value has a remark in brackets below it, as "12" over "(3 %)". An account has negative amounts
-/// so, but not in turn.
+/// Whether each value has a remark in brackets below it, as "12" over "(3 %)". An account has negative
+/// amounts so, but not in turn.
 bool HaveRemarks(const std::vector<LineInCell>& lines) {
   for (size_t i = 0; i < lines.size(); ++i)
     if (wst::TextOf(*lines[i].pieces.front()).starts_with('(') != (i % 2 == 1)) return false;

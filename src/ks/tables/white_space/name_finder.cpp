@@ -44,8 +44,8 @@ std::vector<zqTextLine*> zqNameFinder::NamesOf(std::span<zqTextLine* const> valu
   return names;
 }
 
-/// The nearest words before a value, unless what stands behind it is nearer: there a price belongs to the dish
-/// that it was written behind, and a date to what follows it.
+/// The nearest words before a value, unless what stands behind it is nearer: there a price belongs to the
+/// dish that it was written behind, and a date to what follows it.
 zqTextLine* zqNameFinder::NameOf(zqTextLine& value, const zqRect& row) const {
   const int32_t reach = value.Block();  // a name may be raised by half of it
   zqTextLine* name = nullptr;

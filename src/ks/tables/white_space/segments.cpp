@@ -216,8 +216,8 @@ class RowsWithColumns {
   }
 
   const zqLineMatrix& m_matrix;
-  std::vector<OneDSet> m_cells;                      ///< of the rows that have several
-  int32_t m_above = 0, m_below = 0;                  ///< how far from the rows what belongs to them may be
+  std::vector<OneDSet> m_cells;      ///< of the rows that have several
+  int32_t m_above = 0, m_below = 0;  ///< how far from the rows what belongs to them may be
 };
 
 }  // namespace

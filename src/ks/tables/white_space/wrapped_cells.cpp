@@ -382,7 +382,7 @@ class CellLines {
   const OneDSet& m_columns;
   std::vector<int32_t> m_ends;  ///< of the text in each column
   std::vector<std::vector<CellLine>> m_lines;
-  std::vector<size_t> m_runningText;  ///< the columns that hold some
+  std::vector<size_t> m_runningText;       ///< the columns that hold some
   bool m_namesTexts, m_namesRunningTexts;  ///< the first of two columns
 };
 
