@@ -90,8 +90,8 @@ bool zqAnnot::GetDebugString(zqTmpStr<char>& text, zqTmpStr<wchar_t>& wide, int3
 bool zqAnnot::ContainsPoint(const zqPoint& point) const {
   constexpr double kDegrees = 180 / 3.14159265358979323846;
   for (const auto& quad : m_quads) {
-    const auto [left, right] = std::ranges::minmax({quad[0].x, quad[1].x, quad[2].x, quad[3].x});
-    const auto [top, bottom] = std::ranges::minmax({quad[0].y, quad[1].y, quad[2].y, quad[3].y});
+    const auto [left, right] = std::minmax({quad[0].x, quad[1].x, quad[2].x, quad[3].x});
+    const auto [top, bottom] = std::minmax({quad[0].y, quad[1].y, quad[2].y, quad[3].y});
     // A markup can have a quadrilateral for each line of a long page.
     if (point.x < left || point.x > right || point.y < top || point.y > bottom) continue;
     std::array<int, 4> angles{};
