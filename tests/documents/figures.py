@@ -11,7 +11,7 @@ import subprocess
 import sys
 import tempfile
 
-from small_text import structure
+from small_text import pdf_of, structure
 
 
 GRADIENT = "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 612 0]/Function<</FunctionType 2/Domain[0 1]/C0[0]/C1[1]/N 1>>>>>>"
@@ -40,11 +40,7 @@ def document(content, form="", scale=1, group="", more=()):
         objects[1] = objects[1].replace("]/Count 1", f" {len(objects) + 1} 0 R]/Count 1")
         objects += [objects[2].replace("/Contents 4", f"/Contents {len(objects) + 2}"), f"<</Length {len(words)}>>stream\n{words}\nendstream"]
     objects[1] = objects[1].replace("/Count 1", f"/Count {1 + len(more)}")
-    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
-    for number, body in enumerate(objects, 1):
-        table += f"{len(file):010} 00000 n \n"
-        file += f"{number} 0 obj\n{body}\nendobj\n"
-    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+    return pdf_of(objects)
 
 
 # Heights count from the top of the page.

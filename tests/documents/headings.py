@@ -8,6 +8,8 @@ import subprocess
 import sys
 import tempfile
 
+from small_text import pdf_of
+
 
 def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>", encoding=""):
     """A file with a page for each content, in which /B is bold, /I is italic, /F is neither, and /C is typed."""
@@ -19,11 +21,7 @@ def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Hel
         objects += [f"<</Type/Page/Parent 2 0 R/Contents {4 + 2 * i} 0 R>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
     objects += [bold_program(), bold_type1()]
-    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
-    for number, body in enumerate(objects, 1):
-        table += f"{len(file):010} 00000 n \n"
-        file += f"{number} 0 obj\n{body}\nendobj\n"
-    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+    return pdf_of(objects)
 
 
 def nameless_font(program, name="QWERTY+TT4A6t00", subtype="TrueType", key="FontFile2"):

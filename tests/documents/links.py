@@ -9,7 +9,7 @@ import subprocess
 import sys
 import tempfile
 
-from small_text import structure
+from small_text import pdf_of, structure
 
 
 def run(*command):
@@ -37,11 +37,7 @@ def document(*contents, links=""):
         objects += [f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[{links}]/Contents {len(objects) + 2} 0 R"
                     "/Resources<</Font<</F 3 0 R/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>/H 7 0 R/V 8 0 R>>/Properties<</L 4 0 R>>/XObject<</I 5 0 R>>>>>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
-    file, table = "%PDF-1.5\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
-    for number, body in enumerate(objects, 1):
-        table += f"{len(file):010} 00000 n \n"
-        file += f"{number} 0 obj\n{body}\nendobj\n"
-    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+    return pdf_of(objects)
 
 
 def lines(y, size, *texts, x=72):

@@ -12,6 +12,15 @@ import tempfile
 import painted_glyphs
 
 
+def pdf_of(objects):
+    """A file with these objects, numbered from 1, of which the first is the catalogue."""
+    file, table = "%PDF-1.5\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
+    for number, body in enumerate(objects, 1):
+        table += f"{len(file):010} 00000 n \n"
+        file += f"{number} 0 obj\n{body}\nendobj\n"
+    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+
+
 def document(texts, drawing="", buttons=()):
     """A page of (x, y, size, text) or (x, y, size, text, spacing), in Courier that is a font size wide. What is not
     ASCII is drawn as some letter, and read as itself. Text with the spacing LYING runs down the page.
@@ -32,11 +41,7 @@ def document(texts, drawing="", buttons=()):
                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/ToUnicode 6 0 R/FirstChar 32"
                f"/LastChar 255/Widths[{'600 ' * 96}{'1000 ' * 128}]>>", f"<</Length {len(cmap)}>>stream\n{cmap}\nendstream",
                "<</FT/Btn/Ff 49152/T(place)>>"]
-    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
-    for number, body in enumerate(objects, 1):
-        table += f"{len(file):010} 00000 n \n"
-        file += f"{number} 0 obj\n{body}\nendobj\n"
-    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+    return pdf_of(objects)
 
 
 def structure(path):

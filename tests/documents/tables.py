@@ -10,6 +10,8 @@ import tempfile
 
 import painted_glyphs
 
+from small_text import pdf_of
+
 
 def document(*pages):
     objects = ["<</Type/Catalog/Pages 2 0 R>>",
@@ -18,11 +20,7 @@ def document(*pages):
     for content in pages:
         objects += [f"<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents {len(objects) + 2} 0 R"
                     "/Resources<</Font<</F 3 0 R>>>>>>", f"<</Length {len(content)}>>stream\n{content}\nendstream"]
-    file, table = "%PDF-1.4\n", f"xref\n0 {len(objects) + 1}\n0000000000 65535 f \n"
-    for number, body in enumerate(objects, 1):
-        table += f"{len(file):010} 00000 n \n"
-        file += f"{number} 0 obj\n{body}\nendobj\n"
-    return f"{file}{table}trailer<</Size {len(objects) + 1}/Root 1 0 R>>\nstartxref\n{len(file)}\n%%EOF\n"
+    return pdf_of(objects)
 
 
 # Places are points from the top left corner.

@@ -138,10 +138,7 @@ Coverage coverageOf(HostDoc doc) {
   std::map<std::pair<int, int>, ShownPage> looks;  // by content and resources, which many pages may share
   for (const HostPage page : doc->pages) {
     const int object = page->object.getObjectID(), number = page->index + 1;
-    if (heard.count(object) != 0) {
-      coverage.text = true;
-      continue;
-    }
+    if (heard.count(object) != 0) continue;
     constexpr double kMostOfThePage = 0.5;
     const int content = page->object.getKey("/Contents").getObjectID(),
               resources = pageEntry(page->object, "/Resources").getObjectID();
@@ -151,7 +148,7 @@ Coverage coverageOf(HostDoc doc) {
     if (tagged.count(object) == 0 && (shown.loose || !shown.readable))
       coverage.leftOut.push_back(number);
     else if (shown.taggedText)
-      coverage.text = true;
+      continue;
     else if (shown.untaggedText)
       coverage.silent.push_back(number);
     else if (shown.pictures > kMostOfThePage)

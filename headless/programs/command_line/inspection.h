@@ -35,7 +35,6 @@ void followTags(HostDoc);
 /// list at most.
 struct Coverage {
   bool anything = false;      ///< Some content or annotation is in the tags.
-  bool text = false;          ///< Some page has text in them.
   std::vector<int> leftOut;   ///< Show something, and have none of it in the tags or declared as decoration.
   std::vector<int> silent;    ///< Show text, all of which was declared as decoration.
   std::vector<int> pictures;  ///< Are pictures without any text.

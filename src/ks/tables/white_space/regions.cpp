@@ -166,16 +166,18 @@ void JoinValuesToNames(zqWSTPage& page) {
   }
   // Where they have no name, heads were parted from their table by the same blank.
   constexpr int32_t kFarthest = 2;  // lines
+  std::unordered_map<const zqCSO*, size_t> numbers;
+  for (size_t i = 0; i < texts.size(); ++i) numbers[texts[i].region] = i;
   for (size_t table = 0; table < texts.size(); ++table) {
     if (texts[table].lines.size() < kFewest) continue;
     const zqRect place = PlaceOf(*texts[table].region);
     const int32_t line = PlaceOf(*texts[table].lines.front()).Height();
     for (zqCSO* above : page.objects.Overlapping(
              RectOver({place.top - kFarthest * line, place.top}, place.XProj()), zqTypeRegion)) {
-      const auto heads = std::ranges::find(texts, above, &RegionText::region);
-      if (heads != texts.end() && !heads->lines.empty() && PlaceOf(*above).bottom < place.top &&
-          texts[table].HasHeadsIn(*heads))
-        join(*heads, table);
+      const auto heads = numbers.find(above);
+      if (heads != numbers.end() && !texts[heads->second].lines.empty() &&
+          PlaceOf(*above).bottom < place.top && texts[table].HasHeadsIn(texts[heads->second]))
+        join(texts[heads->second], table);
     }
   }
 }
