@@ -85,7 +85,8 @@ class RegionRun {
       const zqSegm rows = outline.GetRect().YProj();
       if (!over.empty() && next->Before() < rows.start && next->After() < segm::Middle(rows))
         next = next->NextSiblingOfType(zqAnyBlock);
-      const bool placed = isInline ? OrderInline(*figure, *over.front()) : PlaceBefore(*figure, next);
+      const bool placed = isInline ? OrderInline(*figure, LineRound(outline.GetRect(), *over.front()))
+                                   : PlaceBefore(*figure, next);
       if (!placed) return false;
       figure->SetTempBool(true, kPlaced);
     }
@@ -154,6 +155,19 @@ class RegionRun {
     const zqRect& text = line.m_visRect;
     return figure.Height() <= kHighestSign * text.Height() ||
            (zqKids(*line.Parent(), zqTypeTextLine).size() < 2 && segm::Covers(figure.XProj(), text.XProj()));
+  }
+
+  /// The line of the paragraph in which a figure stands. It may only touch the one above, as the sign at the
+  /// end of an article does.
+  static zqCSO& LineRound(const zqRect& figure, zqCSO& touched) {
+    const std::vector<zqCSO*> lines = zqKids(*touched.Parent(), zqTypeTextLine);
+    const auto shared = [&](const zqCSO* line) {
+      const zqRect& text = line->m_visRect;
+      const bool isNear = GapBetween(text.XProj(), figure.XProj()) < text.Height();
+      return isNear ? text.YProj().OverlapSize(figure.YProj()) : 0;
+    };
+    const auto most = std::ranges::max_element(lines, {}, shared);
+    return most != lines.end() && shared(*most) > shared(&touched) ? **most : touched;
   }
 
   bool OrderInline(zqCSO& figure, zqCSO& line) {
