@@ -115,6 +115,15 @@ struct RegionText {
   std::vector<zqTextLine*> lines, names;
   bool hasValues = false;  ///< that came to it; then a few more may
 
+  /// How many values stand in the columns of a text.
+  size_t ValuesInColumnsOf(const RegionText& text) const {
+    OneDSet columns;
+    for (const zqTextLine* line : text.lines) columns += line->m_visRect.XProj();
+    return static_cast<size_t>(std::ranges::count_if(lines, [&](zqTextLine* line) {
+      return columns & line->m_visRect.XProj() && KindOf(TextOf(*line), false) == zqTextKind::kValue;
+    }));
+  }
+
   /// Whether a text has nothing but words over the values, one to a column at most.
   bool HasHeadsIn(const RegionText& text) const {
     OneDSet values, words;
@@ -157,8 +166,8 @@ void JoinValuesToNames(zqWSTPage& page) {
       const size_t number = owners[values.names.front()];
       RegionText& owner = texts[number];
       const auto isOwned = [&](const zqTextLine* name) { return owners[name] == number; };
-      if (&owner == &values || !(values.names.size() >= kFewest || owner.hasValues) ||
-          !std::ranges::all_of(values.names, isOwned))
+      if (&owner == &values || !std::ranges::all_of(values.names, isOwned) ||
+          !(owner.hasValues || values.names.size() + owner.ValuesInColumnsOf(values) >= kFewest))
         continue;
       owner.hasValues = true;
       joined |= join(values, number);
