@@ -16,6 +16,7 @@
 #include "ks/text/lines/letter_bullets.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/lines/rows_to_fill_in.h"
+#include "ks/text/lines/signs_of_amounts.h"
 #include "ks/text/lines/stamps.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
@@ -271,8 +272,8 @@ zqTextlineFinderKS::zqTextlineFinderKS(uint32_t onMask, uint32_t exceptMask)
 bool zqTextlineFinderKS::Process(zqCSO* page) {
   return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page) &&
          zqNameLetterBullets(*page) && (RecognitionMode() >= zqModeForm || SetStampsAside(*this, *page)) &&
-         (RecognitionMode() != zqModeTag ||
-          (zqJoinFormRows(*page) && zqJoinRowsToFillIn(*page) && zqPutColumnsInTurn(*page)));
+         (RecognitionMode() != zqModeTag || (zqJoinFormRows(*page) && zqJoinRowsToFillIn(*page) &&
+                                             zqJoinSignsToAmounts(*page) && zqPutColumnsInTurn(*page)));
 }
 
 bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
