@@ -45,6 +45,8 @@ inline constexpr wchar_t kFractionBar = L'/';
 
 /// Whether a character is a box to be ticked, or one that is.
 bool IsTickBox(wchar_t sign);
+/// What an empty box stands for in which a mark was typed: one that is ticked. 0 for other texts and boxes.
+wchar_t BoxWithMark(wchar_t box, std::wstring_view text);
 /// What a ring stands for that is there to be ticked, or is: a box as any other. 0 for other signs.
 wchar_t TickBoxOf(wchar_t ring);
 /// Whether a text is nothing but such a sign. In a table it is a value, as a number is.

@@ -229,12 +229,33 @@ std::vector<zqTextRun*> UprightRuns(zqCSO& page) {
   return runs;
 }
 
+/// A tick that is set in type belongs to the empty box in which it stands alone, as the print of a form has
+/// it that was filled in with fields.
+void TickBoxes(std::vector<Sign>& signs, std::vector<zqTextRun*>& runs) {
+  const Texts text = ByPlace(runs);
+  std::set<const zqTextRun*> taken;
+  for (Sign& sign : signs) {
+    if (!IsTickBox(sign.character)) continue;
+    std::vector<zqTextRun*> inside;
+    for (zqTextRun* run : text.Near(sign.place))
+      if (RectsOverlap(run->m_visRect, sign.place)) inside.push_back(run);
+    if (inside.size() != 1 || !sign.place.Contains(inside.front()->m_visRect, 50)) continue;
+    const wchar_t ticked = BoxWithMark(sign.character, View(Trimmed(inside.front()->m_unicode)));
+    if (ticked == 0) continue;
+    sign.character = ticked;
+    sign.parts.push_back(inside.front());
+    taken.insert(inside.front());
+  }
+  std::erase_if(runs, [&](const zqTextRun* run) { return taken.contains(run); });
+}
+
 /// Those that are read with the text of the page.
 std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
   std::vector<zqTextRun*> runs = UprightRuns(page);
   for (const Sign& sign : signs)
     if (sign.parts.front()->IsOfType(zqTypeTextRun))
       std::erase_if(runs, [&](const zqCSO* run) { return std::ranges::count(sign.parts, run) > 0; });
+  TickBoxes(signs, runs);
   const Texts text = ByPlace(runs);
   std::vector<Sign*> boxes, others;
   for (Sign& sign : signs) {
