@@ -1,0 +1,70 @@
+#!/usr/bin/env python3
+"""Tags small documents, each with lines that look like titles, and looks at which of them became headings.
+
+usage: titles.py HOST"""
+import pathlib
+import re
+import sys
+import tempfile
+
+from headings import elements, pdf
+
+TEXT = ("F 11 Whoever comes to the harbour shows a paper with the name of a boat, and says how",
+        "F 11 long it stays. The master writes that down, and asks for the fee of the first day.", "")
+
+ARTICLES = ("Boats", "Nets", "Lamps", "Ropes")
+
+
+def sheet(*lines):
+    """A page of lines below each other: font, size and words, or "" for a gap. "^" centres a line, "_" makes it a link by its
+    colour and the line under it, and "/" slants it a little."""
+    page, y = "", 740
+    for line in lines:
+        y -= 10
+        if not line:
+            continue
+        font, size, words = line.split(" ", 2)
+        y, width = y - int(size), len(words) * int(size) * 0.5
+        x = 306 - width / 2 if "^" in font else 72
+        slant = "0.98 0.17 -0.17 0.98" if "/" in font else "1 0 0 1"
+        colour = "0 0 1 rg" if "_" in font else "0 g"
+        page += f"{colour} BT /{font[0]} {size} Tf {slant} {x} {y} Tm ({words}) Tj ET\n"
+        page += f"{x} {y - 2} {width} 0.5 re f 0 g\n" if "_" in font else ""
+    return page
+
+
+PICTURE = "".join(f"{206 + 40 * n} 560 m 306 660 l {246 + 30 * n} 600 l S\n" for n in range(6))
+# The colon of far-east text.
+WIDE_COLON = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold/Encoding<</Type/Encoding/Differences[128/uniFF1A]>>>>"
+
+# What a document shows, its pages, and its headings. Some have another bold font.
+CASES = {
+    "the bold lines that a document begins with, though they end with a stop": (
+        [sheet("B 11 Minutes of the meeting of the masters of all harbours on 3 May 2026 at", "B 11 the old pier in Old Town.", "", "F 11 Begin: 7 pm", "",
+               *(line for n, name in enumerate(ARTICLES, 1) for line in (f"B 11 Item {n}: {name}", "", *TEXT)))],
+        ["H1 Minutes of the meeting of the masters of all harbours on 3 May 2026 at the old pier in Old Town.",
+         *(f"H2 Item {n}: {name}" for n, name in enumerate(ARTICLES, 1))]),
+    "no two sentences, though the last lacks its stop": (
+        [sheet("B 18 Harbour News", "", *TEXT, "", "B 14 Bring all of your boats to the pier before the ice comes.", "B 14 The master of the harbour looks at each of them", "", *TEXT,
+               "", "B 12 What Mr. Miller and Dr. Lee Found When They Looked at the Boats of Us All", "", *TEXT)],
+        ["H1 Harbour News", "H2 What Mr. Miller and Dr. Lee Found When They Looked at the Boats of Us All"]),
+    "a title above a picture, and one with a wide colon": (
+        [sheet("F^ 11 The Old Harbour School", *("",) * 18, *TEXT, "B 11 Fees\\200", "", *TEXT) + PICTURE], ["H1 The Old Harbour School", "H1 Fees\uff1a"], WIDE_COLON),
+}
+
+
+def main():
+    wrong = 0
+    with tempfile.TemporaryDirectory() as name:
+        place = pathlib.Path(name)
+        for what, (pages, expected, *bold) in CASES.items():
+            (place / "sheet.pdf").write_text(pdf(pages, bold=bold[0]) if bold else pdf(pages))
+            found = [f"{tag} {text.strip()}" for _, tag, text in elements(sys.argv[1], place / "sheet.pdf", place) if re.fullmatch(r"H\d", tag)]
+            if found != expected:
+                print(f"{what}: {found}\n  expected {expected}")
+                wrong += 1
+    return bool(wrong)
+
+
+if __name__ == "__main__":
+    sys.exit(main())
