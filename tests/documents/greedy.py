@@ -91,6 +91,13 @@ def marked_again():
                f"[{'9 5 290 5 9 1 290 1 ' * 1000}{quads}]", annotations="<</Subtype/Highlight/Rect[9 8 290 190]/QuadPoints 8 0 R>>" * 500)
 
 
+def hidden_layers(count):
+    """Words in hidden layers, each in one of its own."""
+    return pdf("".join(f"/OC/M{i} BDC BT /F1 4 Tf {i % 60 * 5} {i // 60 * 3} Td (a) Tj ET EMC " for i in range(count)),
+               *["<</Type/OCG/Name(a)>>"] * count, resources=f"/Properties<<{''.join(f'/M{i} {8 + i} 0 R' for i in range(count))}>>",
+               catalog=f"/OCProperties<</OCGs[{' '.join(f'{8 + i} 0 R' for i in range(count))}]/D<</BaseState/OFF>>>>")
+
+
 WHOLE = "", 0
 PAGE_LEFT = "but page 2 was left without tags", 3
 REFUSED = {  # the file, and why
@@ -116,6 +123,7 @@ CASES = {  # the file, what is said of it, and the exit code
             *(f"[/Or{f' {10 + i} 0 R' * 10}]" for i in range(18)), "<</Type/OCG/Name(a)>>",
             resources="/Properties<</M 8 0 R>>", catalog="/OCProperties<</D<</OFF[27 0 R]>>>>"),
         *WHOLE),
+    "thousands of hidden layers": (hidden_layers(3000), *WHOLE),
     "more words than a page can hold": (pdf("BT /F1 9 Tf 50 100 Td (word) Tj ET " * 500000), *PAGE_LEFT),
     "more points than a line can have": (pdf("0 0 m " + "10 20 l 30 40 l " * 2000000 + "S"), *PAGE_LEFT),
     "a page of blanks": (pdf(BLANKS * 3), *PAGE_LEFT),
