@@ -111,16 +111,19 @@ class RuledColumn {
   }
 
  private:
-  /// Whether most of what stands beside the texts of one column is a value, in the next one.
+  /// Whether most of what stands beside the texts of one column is a value, in the next one. Words first in
+  /// both are their heads, and then two are enough.
   bool ArePartedByValues(const zqSegm& column, const zqSegm& next) const {
     constexpr int32_t kFewest = 3;
-    int32_t values = 0, others = 0;
+    const auto isWord = [](const zqWSTText& text) { return KindOf(text) == zqTextKind::kWords; };
+    int32_t heads = 0, values = 0, others = 0;
     for (const LineOfColumn& line : m_lines) {
       const zqWSTText *text = TextIn(line, column), *beside = TextIn(line, next);
       if (!text || !beside || text == beside) continue;
-      ++(KindOf(*beside) == zqTextKind::kValue && !IsDash(*text) ? values : others);
+      const bool areHeads = heads + values + others == 0 && isWord(*text) && isWord(*beside);
+      ++(areHeads ? heads : KindOf(*beside) == zqTextKind::kValue && !IsDash(*text) ? values : others);
     }
-    return values >= kFewest && values > others;
+    return heads + values >= kFewest && values > others;
   }
   /// Whether what stands in the next one, beside the texts of a column, begins below each other, or is
   /// centred.
