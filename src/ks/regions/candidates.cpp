@@ -112,16 +112,17 @@ int16_t MakeRegXHistogram(zqRegionPage& page, const zqRegCandidate& candidate, z
 }
 
 int32_t AttachTextLinesToReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector) {
-  int32_t from, to, count = 0;
+  int32_t from, to;
   if (!RangeOf(page, selector, from, to)) return 0;
-  for (int32_t i = from; i <= to; ++i) {
-    if (!SelectTextlineFromArray(page, i, selector)) continue;
-    zqTxtLn& line = page.lines[static_cast<size_t>(i)];
-    line.regionNumb = number;
-    line.figureNumb = line.tableNumb = -1;
-    ++count;
+  // All are picked first: a bullet may come after its text, by which it is judged.
+  std::vector<zqTxtLn*> picked;
+  for (int32_t i = from; i <= to; ++i)
+    if (SelectTextlineFromArray(page, i, selector)) picked.push_back(&page.lines[static_cast<size_t>(i)]);
+  for (zqTxtLn* line : picked) {
+    line->regionNumb = number;
+    line->figureNumb = line->tableNumb = -1;
   }
-  return count;
+  return static_cast<int32_t>(picked.size());
 }
 
 void AttachTextLinesToFrameReg(zqRegionPage& page, int32_t number, const zqTxtLnSelector& selector) {

@@ -4,12 +4,15 @@
 #include <map>
 
 #include "foundation/list.h"
+#include "ks/regions/candidates.h"
 #include "ks/regions/columns/column_separator.h"
 #include "ks/regions/columns/page_environment.h"
 #include "ks/regions/cuts/complex_embedding.h"
 #include "ks/regions/cuts/gap_properties.h"
+#include "ks/regions/find_regions.h"
 #include "ks/regions/flows/text_flow.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/regions/region_page.h"
 #include "ks/regions/text_line_record.h"
 #include "ks/tables/grid/prototype.h"
 #include "model/text_line.h"
@@ -45,6 +48,23 @@ Page
   EXPECT_TRUE(lines[1].SelectIt(left));
   left.ownRecordOnly = true;
   EXPECT_FALSE(lines[1].SelectIt(left));
+}
+
+TEST(TextLineRecord, BulletGoesWithItsLineWhateverTheirOrder) {
+  const TestPage page(R"(
+Page
+  TextLine "1" y100..140 x50..60 @first
+  TextLine "Text" y100..140 x70..500 @line
+  TextLine "a" y100..140 x510..520 @last)");
+  zqFindRegions source(0, 0);
+  zqRegionPage record(source, page.root.get());
+  record.lines = Records(page, {"first", "line", "last"});
+  for (zqTxtLn& line : record.lines) line.figureNumb = 3;
+  record.lines[0].bulletOwner = record.lines[2].bulletOwner = 1;
+  zqTxtLnSelector inFigure;
+  inFigure.figureNumb = 3;
+  EXPECT_EQ(AttachTextLinesToReg(record, 7, inFigure), 3);
+  for (const zqTxtLn& line : record.lines) EXPECT_EQ(line.regionNumb, 7) << line.index;
 }
 
 TEST(TextLineRecord, SelectorTakesWhatNobodyElseHas) {
