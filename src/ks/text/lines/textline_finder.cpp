@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/win_ansi.h"
+#include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -293,12 +294,14 @@ bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
 }
 
 bool zqTextlineFinderKS::GetTestWritingMode(zqTextRun& run, zqWritingMode& mode) {
-  // A sum between its limits is no column of text, and neither is the double bar of a norm or a tall bracket.
-  const auto isOperator = [](wchar_t c) {
-    return (c >= L'\u2200' && c <= L'\u22FF') || c == L'\u2016' || (c >= L'\u239B' && c <= L'\u23B3');
+  // A sum between its limits is no column of text, and neither is the double bar of a norm or a tall bracket,
+  // or the boxes of the answers below each other.
+  const auto isNoLetter = [](wchar_t c) {
+    return IsTickBox(c) || (c >= L'\u2200' && c <= L'\u22FF') || c == L'\u2016' ||
+           (c >= L'\u239B' && c <= L'\u23B3');
   };
   const bool isTall = int64_t{run.m_visRect.Height()} > 2 * int64_t{EmOf(run)};
-  if (run.m_unicode.length() > 1 || isTall || std::ranges::any_of(View(run.m_unicode), isOperator))
+  if (run.m_unicode.length() > 1 || isTall || std::ranges::any_of(View(run.m_unicode), isNoLetter))
     return false;
   switch (mode) {
     case zqWriteLrTb:
