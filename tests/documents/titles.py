@@ -17,18 +17,19 @@ ARTICLES = ("Boats", "Nets", "Lamps", "Ropes")
 
 def sheet(*lines):
     """A page of lines below each other: font, size and words, or "" for a gap. "^" centres a line, "_" makes it a link by its
-    colour and the line under it, and "/" slants it a little."""
+    colour and the line under it, and "/" slants it a little. Words between stars are bold."""
     page, y = "", 740
     for line in lines:
-        y -= 10
         if not line:
+            y -= 11
             continue
         font, size, words = line.split(" ", 2)
-        y, width = y - int(size), len(words) * int(size) * 0.5
+        y, width = y - 1.25 * int(size), len(words) * int(size) * 0.5
         x = 306 - width / 2 if "^" in font else 72
         slant = "0.98 0.17 -0.17 0.98" if "/" in font else "1 0 0 1"
         colour = "0 0 1 rg" if "_" in font else "0 g"
-        page += f"{colour} BT /{font[0]} {size} Tf {slant} {x} {y} Tm ({words}) Tj ET\n"
+        shown = " ".join(f"/{'B' if i % 2 else font[0]} {size} Tf ({part}) Tj" for i, part in enumerate(words.split("*")))
+        page += f"{colour} BT {slant} {x} {y} Tm {shown} ET\n"
         page += f"{x} {y - 2} {width} 0.5 re f 0 g\n" if "_" in font else ""
     return page
 
@@ -37,8 +38,16 @@ PICTURE = "".join(f"{206 + 40 * n} 560 m 306 660 l {246 + 30 * n} 600 l S\n" for
 # The colon of far-east text.
 WIDE_COLON = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold/Encoding<</Type/Encoding/Differences[128/uniFF1A]>>>>"
 
-# What a document shows, its pages, and its headings. Some have another bold font.
+# What a document shows, its pages, and its headings. Some have another bold font, or a link.
 CASES = {
+    "no words that a sentence leads to": (
+        [sheet("B 14 Dances", "", "F 11 The first dance of this winter will be held at", "B 11 The Old Pier", "F 11 and is free.", "", *TEXT,
+               "B 14 Meals", "", "F 11 Whoever wants to eat with the crews of all the boats can do so on", "B 11 Sunday 7 June", *TEXT)],
+        ["H1 Dances", "H1 Meals"]),
+    "titles below texts that lack their stop": (
+        [sheet(*(line for name in ARTICLES for line in (
+            f"B 12 {name}", *TEXT[:-1], f"F 11 Nobody knows what these {'are for' if name == 'Nets' else 'cost.'}", "")))],
+        [f"H1 {name}" for name in ARTICLES]),
     "the bold lines that a document begins with, though they end with a stop": (
         [sheet("B 11 Minutes of the meeting of the masters of all harbours on 3 May 2026 at", "B 11 the old pier in Old Town.", "", "F 11 Begin: 7 pm", "",
                *(line for n, name in enumerate(ARTICLES, 1) for line in (f"B 11 Item {n}: {name}", "", *TEXT)))],
@@ -49,7 +58,7 @@ CASES = {
                "", "B 12 What Mr. Miller and Dr. Lee Found When They Looked at the Boats of Us All", "", *TEXT)],
         ["H1 Harbour News", "H2 What Mr. Miller and Dr. Lee Found When They Looked at the Boats of Us All"]),
     "a title above a picture, and one with a wide colon": (
-        [sheet("F^ 11 The Old Harbour School", *("",) * 18, *TEXT, "B 11 Fees\\200", "", *TEXT) + PICTURE], ["H1 The Old Harbour School", "H1 Fees\uff1a"], WIDE_COLON),
+        [sheet("F^ 11 The Old Harbour School", *("",) * 18, *TEXT, "B 11 Fees\\200", "", *TEXT) + PICTURE], ["H1 The Old Harbour School", "H1 Fees\uff1a"], {"bold": WIDE_COLON}),
 }
 
 
@@ -57,8 +66,8 @@ def main():
     wrong = 0
     with tempfile.TemporaryDirectory() as name:
         place = pathlib.Path(name)
-        for what, (pages, expected, *bold) in CASES.items():
-            (place / "sheet.pdf").write_text(pdf(pages, bold=bold[0]) if bold else pdf(pages))
+        for what, (pages, expected, *options) in CASES.items():
+            (place / "sheet.pdf").write_text(pdf(pages, **dict(*options)))
             found = [f"{tag} {text.strip()}" for _, tag, text in elements(sys.argv[1], place / "sheet.pdf", place) if re.fullmatch(r"H\d", tag)]
             if found != expected:
                 print(f"{what}: {found}\n  expected {expected}")

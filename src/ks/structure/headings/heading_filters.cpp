@@ -399,8 +399,8 @@ class Filter {
     // Above single lines it may head what happens then.
     if (isAmidSentence && isDay && LineCount(*before) > 1) return true;
     if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
-    return isAmidSentence || QuotationGoesOn(View(from), View(own)) ||
-           QuotationGoesOn(View(from), View(to)) ||
+    return isAmidSentence || (from.length() > 0 && LeadsInto(*before, *c.m_pgData)) ||
+           QuotationGoesOn(View(from), View(own)) || QuotationGoesOn(View(from), View(to)) ||
            (from.length() > 0 && !m_mostBeginSmall && BeginsSmall(c) &&
             GoesOnWithSmallLetter(View(from), View(own)));
   }
