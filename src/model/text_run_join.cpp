@@ -275,7 +275,12 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
     return !touches || (!IsLetter(sign) && sign != L'\'' && sign != L'\u2019');
   };
   if (isUpright(*this, a) || isUpright(other, b)) return false;
+  // The middle of a tall bracket is that of its line, and the rows that it stands round have other ones.
+  const auto isTall = [&](const zqTextRun& run) {
+    return double(edges.Block(run.m_visRect)) > 2 * double{run.m_vSize} * 8.333333;
+  };
   const auto overlap = [&] {
+    if (isTall(*this) || isTall(other)) return false;
     const int32_t band = HasGlyphType(zqGlyphsFarEast) || other.HasGlyphType(zqGlyphsFarEast) ? 50 : 75;
     return edges.PosBlock(100 - band, b) > edges.Before(a) && edges.PosBlock(band, b) < edges.After(a);
   };

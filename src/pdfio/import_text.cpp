@@ -461,11 +461,10 @@ bool zqPDFData::GetTextWritingMode(zqTextRun* run, HostElem text, int32_t runInd
 }
 
 /// The brackets and sums of mathematics stand on no line: they hang, and their middle is that of the line.
-void zqPDFData::HangSigns(zqTextRun& run) const {
+void zqPDFData::HangSigns(zqTextRun& run, int32_t origin) const {
   constexpr int32_t kMiddle = 250;  // of a line, over it, in thousandths of the text size
   const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run.m_fontId);
   if (font == nullptr || font->program == nullptr || run.m_numBytes != run.m_text.length()) return;
-  const int32_t origin = run.m_baseline.y;
   const auto down = [&](int32_t thousandths) {
     return zqClampCoord(origin + double{run.m_vScale} * kUnitsPerPoint * thousandths / 1000);
   };
@@ -565,12 +564,13 @@ bool zqPDFData::GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, in
     const std::vector<zqRect> boxes(rects, rects + stored);
     // Fitting the boxes to the letters would put those of mirrored text on the wrong side of their line.
     const zqFontAttrsStruct* const font = m_session->m_doc.CheckFontCache(run->m_fontId);
+    const int32_t origin = run->m_baseline.y;
     if (!IsMirrored(text, runIndex, font)) {
       run->GetCharacterExtents(nullptr, nullptr, true);
     } else if (font->host.type == SL_Atoms::Type3_K && orientation == zqOrientUpright) {
       run->m_baseline.y = CommonEnd(boxes, all.bottom);  // its drawings may begin anywhere
     }
-    if (orientation == zqOrientUpright) HangSigns(*run);
+    if (orientation == zqOrientUpright) HangSigns(*run, origin);
     zqRect characters;
     for (int32_t i = 0; i < stored; ++i) characters.Enclose(rects[i]);
     if (characters.IsValid() && IsClippedToInk(*run, all, characters)) {

@@ -59,7 +59,7 @@ class zqPDFData : public virtual zqPDFBase {
   bool GetTextBuffer(zqTextRun* run, HostElem text, int32_t first, int32_t last);
   bool GetTextWritingMode(zqTextRun* run, HostElem text, int32_t runIndex);
   bool GetTextRects(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last);
-  void HangSigns(zqTextRun& run) const;
+  void HangSigns(zqTextRun& run, int32_t origin) const;
   /// Once the whole page is there.
   bool GetTextSpaceWidth(zqTextRun* run);
   /// The text of character codes. The counts, which may be null, get a digit for each code: how many Unicode

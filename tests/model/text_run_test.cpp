@@ -297,6 +297,22 @@ TEST(TextRun, NeighboursThatContinueALine) {
   }
 }
 
+// The rows of a matrix overlap with it, but stand on lines of their own.
+TEST(TextRun, ATallBracketContinuesTheLineOfItsMiddle) {
+  for (const int32_t raised : {0, 25, -25}) {
+    TextPage page;
+    zqTextRun* const bracket = page.Add("[", 0);
+    zqTextRun* const behind = page.Add("1", bracket->m_visRect.right + 8);
+    bracket->m_vSize = behind->m_vSize = 4.8f;  // 40 units
+    bracket->m_visRect.top -= 50;
+    bracket->m_visRect.bottom += 50;
+    behind->m_visRect.Offset(0, -raised);
+    behind->m_baseline.y -= raised;
+    EXPECT_EQ(bracket->ShouldCombineInTextLine(*behind, false, false, true, false, true), raised == 0)
+        << raised;
+  }
+}
+
 TEST(TextRun, KindsOfCharacters) {
   const struct {
     const wchar_t* unicode;

@@ -130,7 +130,7 @@ TEST(TextImport, DrawnLettersAreAsLargeAsTheyLook) {
 }
 
 TEST(TextImport, SignsHangFromTheirOriginAlsoWhereAllOfAFontDo) {
-  for (const char* const box : {"[0 -1400 1387 700]", "[0 -1400 1387 0]"}) {
+  for (const char* const box : {"[0 -1400 1387 700]", "[0 -1400 1387 0]", "[0 -2960 1387 700]"}) {
     std::string font = simpleFont(65, 65, "/Encoding << /Differences [65 /summationtext] >>");
     font.replace(font.find("[0 -200 1000 800]"), std::strlen("[0 -200 1000 800]"), box);
     TextImport import(pageWith("/F 12 Tf 99 300 Td (A) Tj", {font}));
