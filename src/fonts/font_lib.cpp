@@ -109,7 +109,9 @@ void ParseType0Font(_t_FTData* document, _t_FTFontData* font, _t_FTTempFontData*
   if (*err == 0) ParseType0EncCMap(document, font, dict, err);
   if (*err == 0) ParseType0Widths(document, font, cidFont, 0, err);
   if (*err == 0) ParseType0UniCMap(document, font, cidFont, err);
-  if (*err == 0 && !isLogoFont(*font)) ReadToUnicode(document, dict, font);
+  if (*err != 0 || isLogoFont(*font)) return;
+  ReadToUnicode(document, dict, font);
+  ReadProgramTexts(font, cidFont);
 }
 
 void setUp(_t_FTData* document, _t_FTFontData* font, _t_FTTempFontData* temp, ObxObj dict,

@@ -3,9 +3,14 @@
 #include <algorithm>
 #include <optional>
 
+#include "fonts/bytes.h"
 #include "fonts/cmap.h"
 #include "fonts/font_atoms.h"
 #include "fonts/font_lib.h"
+#include "fonts/glyph_names.h"
+#include "fonts/sign_fonts.h"
+#include "fonts/streams.h"
+#include "fonts/truetype.h"
 #include "host/object_read.h"
 
 namespace {
@@ -183,5 +188,26 @@ void ParseType0UniCMap(_t_FTData* document, _t_FTFontData* font, ObxObj cidFont,
     // A collection of the producer's own: the font says itself what its codes mean.
     *err = 0;
     font->identityCollection = true;
+  }
+}
+
+void ReadProgramTexts(_t_FTFontData* font, ObxObj cidFont) {
+  constexpr std::uint16_t kFirstPlace = 0xF000, kLastPlace = 0xF0FF;
+  if (font->hasOwnMap || font->codesAreText || !font->identityCollection || !font->encoding) return;
+  const std::vector<std::uint16_t> characters =
+      ReadTrueTypeCharacters(HostDictGet(HostDictGet(cidFont, FT_FontDescriptor_K), FT_FontFile2_K));
+  if (characters.empty()) return;
+  std::int32_t length = 0;
+  const HostBytes map = StreamToChar(HostDictGet(cidFont, FT_CIDToGIDMap_K), &length);
+  const Bytes glyphs{map.get(), static_cast<std::uint32_t>(length)};
+  const std::string_view name = StripSubsetPrefix(font->baseFontName);
+  for (std::uint32_t code = font->firstCode; code <= font->lastCode; ++code) {
+    const std::uint16_t cid = font->encoding->cid(static_cast<std::uint16_t>(code));
+    const std::uint16_t glyph = map == nullptr ? cid : glyphs.u16(2 * std::uint64_t{cid});
+    std::uint16_t character = glyph < characters.size() ? characters[glyph] : std::uint16_t{0};
+    if (character >= kFirstPlace && character <= kLastPlace) character = TextOfSign(name, character);
+    if (character < ' ') continue;
+    AddUniUns16(font, static_cast<std::uint16_t>(code), &character, 1);
+    font->hasOwnMap = font->unicodeIncomplete = true;
   }
 }

@@ -14,6 +14,7 @@
 #include "fonts/type1.h"
 #include "host/objects.h"
 #include "host/support.h"
+#include "tests/fonts/font_file.h"
 
 namespace {
 
@@ -269,6 +270,50 @@ TEST(TrueTypeProgram, GivesCodesAndNames) {
     ParseType2Bytes(bytesOf(program), static_cast<std::int32_t>(program.size()), &font, &err);
     EXPECT_EQ(codesOf(font), codes) << what;
     EXPECT_EQ(err, expected) << what;
+  }
+}
+
+/// A "cmap" subtable of one segment: the glyph of its first code, and those that follow.
+std::string segmentOf(std::uint32_t first, std::uint32_t last, std::uint32_t glyph) {
+  return words({4, 0, 0, 4, 0, 0, 0, last, 0xFFFF, 0, first, 0xFFFF, (glyph - first) & 0xFFFF, 1, 0, 0});
+}
+
+TEST(TrueTypeProgram, TellsWhatACompositeFontSaysWithoutAMap) {
+  const std::string letters = segmentOf('A', 'C', 2), greek = segmentOf(0x3B1, 0x3B3, 2),
+                    places = segmentOf(0xF02B, 0xF02D, 2);
+  const std::string map = "1 beginbfchar <0002> <005A> endbfchar";
+  const struct {
+    const char* what;
+    std::string cmap;
+    const char* name;
+    const char* entries;  // of the font with the glyphs
+    std::string map;
+    const char* text;
+  } cases[] = {
+      {"by Unicode", cmapOf({{1, 0, greek}, {3, 0, places}, {3, 1, letters}}), "Thing", "", "",
+       "0041 0042 0043"},
+      {"for another platform", cmapOf({{0, 3, greek}}), "Thing", "", "", "03B1 03B2 03B3"},
+      {"signs by their places", cmapOf({{3, 0, places}}), "ABCDEF+SymbolMT", "", "", "002B 002C 2212"},
+      {"numbered anew", cmapOf({{3, 1, letters}}), "Thing", "/CIDToGIDMap 6 0 R", "", "0043 0042 0041"},
+      {"the file's own map goes first", cmapOf({{3, 1, letters}}), "Thing", "", map, "005A 0003 0004"},
+  };
+  for (const auto& [what, cmap, name, entries, toUnicode, text] : cases) {
+    FontFile file({"<</Subtype/Type0 /BaseFont/"s + name +
+                       " /Encoding/Identity-H /DescendantFonts[3 0 R] /ToUnicode 4 0 R>>",
+                   "<</Subtype/CIDFontType2 /FontDescriptor<</FontBBox[0 0 1 1] /FontFile2 5 0 R>> "
+                   "/CIDSystemInfo<</Registry(R)/Ordering(Identity)>> "s +
+                       entries + ">>",
+                   FontFile::stream(toUnicode),
+                   FontFile::stream(ttProgram({{"maxp", words({0, 0, 5})}, {"cmap", cmap}})),
+                   FontFile::stream(words({0, 0, 4, 3, 2}))});
+    ASSERT_TRUE(file.font()) << what;
+    EXPECT_EQ(file.read("\0\2\0\3\0\4"s), text) << what;
+    if (!toUnicode.empty()) continue;
+    EXPECT_FALSE(HasToUni(file.font(), file.library)) << what << ": readers do not look into the program";
+    ASSERT_TRUE(WriteToUni(file.font(), file.library)) << what;
+    ASSERT_TRUE(file.font()) << what;
+    EXPECT_TRUE(HasToUni(file.font(), file.library)) << what;
+    EXPECT_EQ(file.read("\0\2\0\3\0\4"s), text) << what;
   }
 }
 
