@@ -40,7 +40,9 @@ bool IsFullAbove(zqTextPieces text, size_t piece) {
 
 /// Whether a sentence of some words, or the page numbers of an entry in an index, go on in this piece.
 bool GoesOnIn(zqTextPieces text, size_t piece) {
-  if (piece == 0 || AreInRow(*text[piece - 1], *text[piece])) return false;
+  if (piece == 0 || AreInRow(*text[piece - 1], *text[piece]) ||
+      EndWithNumbers(*text[piece - 1], *text[piece]))
+    return false;
   const zqTmpStr<wchar_t> before = Trimmed(WideTextOf(*text[piece - 1])),
                           next = Trimmed(WideTextOf(*text[piece]));
   if (!IsLetter(next[0])) return View(before).ends_with(L',');
@@ -72,6 +74,14 @@ bool AreInRow(zqTextLine& a, zqTextLine& b) {
   return IsSideways(a.Orientation(false)) == IsSideways(b.Orientation(false)) &&
          2 * std::abs(a.BaseLine(true) - b.BaseLine(true)) <=
              static_cast<float>(std::max(a.Block(), b.Block()));
+}
+
+bool EndWithNumbers(const zqTextLine& line, const zqTextLine& next) {
+  const auto endsWithNumber = [](const zqTextLine& one) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(one));
+    return text.length() > 0 && IsWideDigit(*text.LastChar());
+  };
+  return endsWithNumber(line) && endsWithNumber(next);
 }
 
 bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts) {

@@ -17,6 +17,9 @@ bool AreInRow(zqTextLine& a, zqTextLine& b);
 /// Whether each text was written as a whole, where a table is written row by row. One may stand between two
 /// parts of another.
 bool AreWrittenInTurn(std::span<const std::vector<zqTextLine*>> texts);
+/// Whether two lines end with a number each, as "from 8.30" and "at 9" do: they tell when or how much of what
+/// stands beside them, and no sentence goes on, though both begin with a small letter.
+bool EndWithNumbers(const zqTextLine& line, const zqTextLine& next);
 /// Whether a sentence of some words goes on from one line to the next.
 bool IsRunningText(zqTextPieces text);
 /// Whether most lines say something by themselves, or where somebody is reached. Where they are single words,
