@@ -73,7 +73,12 @@ std::vector<bool> FindDetails(std::span<const zqWSTLine> rows) {
              }) > 1;
     };
     while (end < rows.size() && saysMore(end) && !standsApart(end)) ++end;
-    if (end == name + 1) continue;
+    // Sentences as wide as the row are what the page tells below a title and, say, the name of who speaks.
+    const auto isWideText = [&](const zqWSTLine& row, const zqWSTLine& next) {
+      return runsOn(row) && runsOn(next) && GoesOnWithSmallLetter(*row.lines[0].line, *next.lines[0].line);
+    };
+    const auto more = rows.subspan(name + 1, end - name - 1);
+    if (more.empty() || std::ranges::adjacent_find(more, isWideText) != more.end()) continue;
     const bool isLast = end == rows.size();
     // Below the last row, the distance to the one before tells as well. But what runs on below its other
     // cells, as no row before shows, is a text behind the table.
