@@ -113,6 +113,15 @@ bool GoesRoundBox(std::vector<zqCSO*>& order, size_t text, const zqOrderFrame& f
   return true;
 }
 
+/// Whether a box is read in the midst of a sentence, which goes on in the text beside it.
+bool StandsInSentence(zqCSO& above, zqCSO& box, zqCSO& beside, const zqOrderFrame& frame) {
+  const auto whole = [&](zqCSO& block) { return TextPart(block, LinesFromTop(block, frame), frame); };
+  const TextPart before = whole(above), aside = whole(box), next = whole(beside);
+  return before.last != nullptr && aside.last != nullptr && next.first != nullptr &&
+         segm::Overlap(aside.place.YProj(), next.place.YProj()) && before.GoesOnIn(next) &&
+         !before.GoesOnIn(aside) && !aside.GoesOnIn(next);
+}
+
 }  // namespace
 
 bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
@@ -125,5 +134,14 @@ bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
 void ReadRoundBoxes(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
   for (size_t i = 0; i + 2 < order.size();) {
     if (!GoesRoundBox(order, i, frame)) ++i;
+  }
+}
+
+void PutBoxesBehindTexts(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
+  for (size_t i = 0; i + 2 < order.size(); ++i) {
+    if (!RestRoundBox(*order[i + 1], *order[i], *order[i + 2], frame).empty())
+      std::swap(order[i], order[i + 1]);
+    if (StandsInSentence(*order[i], *order[i + 1], *order[i + 2], frame))
+      std::swap(order[i + 1], order[i + 2]);
   }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/layout_match.h"
@@ -32,6 +33,70 @@ std::span<Band> BandsBeside(std::span<Band> bands, std::span<zqTextLine* const> 
       std::ranges::none_of(bands.subspan(end), reaches))
     return {};
   return bands.subspan(first, end - first);
+}
+
+/// Whether the first line of a text stands above a box and is not as long as those beside that: it ends what
+/// stands over both.
+bool EndsAbove(std::span<zqTextLine* const> text, std::span<zqTextLine* const> box) {
+  const zqRect first = PlaceOf(*text.front());
+  int32_t right = first.right;
+  for (zqTextLine* line : text) right = std::max(right, PlaceOf(*line).right);
+  return first.bottom < PlaceOf(*box.front()).top && first.right < right - first.Height();
+}
+
+/// Makes the bands of a text that goes round others, such as quotations set into it, which were written
+/// before it: what stands beside these is one band with them. False for all other texts, such as the next
+/// column, which have no lines over or under what was written before, and for the heads of a table, whose
+/// words run on from line to line, too.
+bool GoRoundBoxes(std::vector<Band>& bands, std::span<zqTextLine* const> text) {
+  const int32_t top = PlaceOf(*text.front()).top, bottom = PlaceOf(*text.back()).bottom;
+  const auto isAbove = [&](const Band& band) { return band.place.bottom < top; };
+  const auto first = std::ranges::find_if_not(bands, isAbove);
+  const auto end =
+      std::find_if(first, bands.end(), [&](const Band& band) { return band.place.top > bottom; });
+  const std::span<const Band> boxes(first, end);
+  zqRect all;
+  for (const Band& box : boxes) all.Enclose(box.place);
+  const auto reaches = [&](zqTextLine* line) { return Overlap(PlaceOf(*line).XProj(), all.XProj()); };
+  if (boxes.empty() || std::ranges::none_of(text, reaches)) return false;
+  const auto isText = [](std::span<zqTextLine* const> lines) {
+    return IsRunningText(lines) && SaysMoreThanNames(lines);
+  };
+  const auto goesRound = [&](std::span<zqTextLine* const> beside) {
+    zqRect place;
+    for (zqTextLine* line : beside) place.Enclose(PlaceOf(*line));
+    return std::ranges::any_of(text, [&](zqTextLine* line) {
+      return reaches(line) && IsPhrase(*line) && Overlap(PlaceOf(*line).XProj(), place.XProj());
+    });
+  };
+
+  std::vector<Band> found;
+  size_t next = 0;  // of the boxes
+  for (auto line = text.begin(); line != text.end();) {
+    const auto beside = std::find_if(line, text.end(), reaches);
+    const int32_t under = beside == text.end() ? bottom + 1 : Middle(PlaceOf(**beside).YProj());
+    std::vector<zqTextLine*> box;
+    for (; next < boxes.size() && Middle(boxes[next].place.YProj()) < under; ++next)
+      box.insert(box.end(), boxes[next].lines.begin(), boxes[next].lines.end());
+    std::vector<zqTextLine*> own(line, beside);
+    if (!box.empty()) {
+      for (; !own.empty() && EndsAbove(own, box); own.erase(own.begin())) found.emplace_back(*own.front());
+      if (!isText(box) || !isText(own) || !goesRound(own)) return false;
+      if (PlaceOf(*box.front()).left < PlaceOf(*own.front()).left) std::swap(box, own);  // it is read first
+      Band& band = found.emplace_back(*own.front());
+      for (zqTextLine* one : std::span(own).subspan(1)) band.Add(Band(*one));
+      for (zqTextLine* one : box) band.Add(Band(*one));
+      band.goesRoundBox = true;
+    } else {
+      for (zqTextLine* one : own) found.emplace_back(*one);
+    }
+    line = beside;
+    if (line != text.end()) found.emplace_back(**line++);
+  }
+  if (next < boxes.size()) return false;
+  const auto place = bands.erase(first, end);
+  bands.insert(place, std::make_move_iterator(found.begin()), std::make_move_iterator(found.end()));
+  return true;
 }
 
 /// Whether a band holds the titles of the texts side by side in the next one, written before them all.
@@ -83,6 +148,7 @@ std::vector<Band> BandsOf(zqCSO& region) {
       bands.erase(rest, rest + std::ssize(beside) - 1);
       continue;
     }
+    if (GoRoundBoxes(bands, {begin, end})) continue;
     for (zqTextLine* line : std::span(begin, end)) {
       const int32_t middle = Middle(PlaceOf(*line).YProj());
       Band band(*line);

@@ -17,12 +17,14 @@ struct Band {
   void Add(Band&& later) {
     lines.insert(lines.end(), later.lines.begin(), later.lines.end());
     Grow(place, later.place);
+    goesRoundBox |= later.goesRoundBox;
   }
 
   std::vector<zqTextLine*> lines;  ///< as they were written
   zqRect place;
   OneDSet cells;
   int32_t lineHeight = kUnmeasured;
+  bool goesRoundBox = false;  ///< a text that has more lines over or under what stands beside it
 };
 using Bands = std::span<const Band>;
 

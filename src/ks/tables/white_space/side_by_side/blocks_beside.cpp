@@ -6,6 +6,7 @@
 
 #include "ks/common/arrows.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/order/cut_sentences.h"
 #include "ks/tables/white_space/grouping/form_rows.h"
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/regions.h"
@@ -95,6 +96,14 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const std::vecto
   return cut ? parts : std::vector<zqRect>();
 }
 
+/// No box stands amid a sentence that goes round it.
+void PutBoxesBehindSentences(zqWSTPage& page, std::vector<zqCSO*> parts) {
+  PutBoxesBehindTexts(parts, zqOrderFrame());
+  ReadRoundBoxes(parts, zqOrderFrame());
+  for (size_t i = 1; i < parts.size(); ++i) parts[i - 1]->InsertAfter(parts[i]);
+  page.objects.Changed();
+}
+
 }  // namespace
 
 void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
@@ -126,7 +135,8 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
     if (!tablesAreFound && AreListsSideBySide({&region, 1})) continue;
     std::vector<zqRect> parts = PartsOf(page, bands, arrows, isRow, tablesAreFound);
     if (!parts.empty() && form.IsValid()) parts.push_back(form);
-    CutUp(page, *region, parts);
+    const std::vector<zqCSO*> made = CutUp(page, *region, parts);
+    if (std::ranges::any_of(bands, &Band::goesRoundBox)) PutBoxesBehindSentences(page, made);
   }
 }
 
