@@ -48,6 +48,11 @@ CASES = {
         [sheet(*(line for name in ARTICLES for line in (
             f"B 12 {name}", *TEXT[:-1], f"F 11 Nobody knows what these {'are for' if name == 'Nets' else 'cost.'}", "")))],
         [f"H1 {name}" for name in ARTICLES]),
+    "a title in capitals that ends in initials": (
+        [sheet("B^ 11 CHANGES TO THE STATUTES OF THE UNITED MASTERS OF THE H.M.A.", "F^ 11 as they were read on 3 May 2026 at the old pier", "", "",
+               *(line for part in ("I - DUTIES", "II - FEES") for line in (f"F 11 {part}", "", "C 11 Article 1: Boats", *TEXT, "C 11 Article 2: Nets", *TEXT)))],
+        ["H1 CHANGES TO THE STATUTES OF THE UNITED MASTERS OF THE H.M.A.",
+         *(title for part in ("I - DUTIES", "II - FEES") for title in (f"H2 {part}", "H3 Article 1: Boats", "H3 Article 2: Nets"))]),
     "the bold lines that a document begins with, though they end with a stop": (
         [sheet("B 11 Minutes of the meeting of the masters of all harbours on 3 May 2026 at", "B 11 the old pier in Old Town.", "", "F 11 Begin: 7 pm", "",
                *(line for n, name in enumerate(ARTICLES, 1) for line in (f"B 11 Item {n}: {name}", "", *TEXT)))],

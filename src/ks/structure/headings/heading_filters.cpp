@@ -423,7 +423,8 @@ class Filter {
     const char last = *Trimmed(c.m_title).LastChar();
     return CountingLabelOf(*c.m_pgData).count.empty() && IsOneOf(last, ".,;:") &&
            ((isNumbered(PrevEntry(&c)) && isNumbered(NextEntry(&c))) ||
-            (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger)));
+            (last != ':' && m_candidates.mostlyNumbered && AtMost(c, kHardlyLarger) &&
+             !EndsWithInitials(*c.m_pgData)));
   }
 
   /// Small, and begins where few others do, or far left of them. Few pages may have columns, though, and what

@@ -91,7 +91,16 @@ bool IsCentredOver(const zqPGData& line, const zqPGData& text) {
          std::abs(indent - (below.right - own.right)) < 2 * height;
 }
 
+bool EndsWithInitials(const zqPGData& paragraph) {
+  constexpr size_t kFewest = 4;  // signs, as in "U.S."
+  const zqTmpStr<wchar_t> words = Trimmed(paragraph.m_unicode.Get());
+  if (View(words).size() < kFewest || !IsSetInCapitals(paragraph)) return false;
+  const std::wstring_view end = View(words).substr(View(words).size() - kFewest);
+  return IsLetter(end[0]) && end[1] == L'.' && IsLetter(end[2]) && end[3] == L'.';
+}
+
 bool IsStatement(const zqPGData& paragraph) {
+  if (EndsWithInitials(paragraph)) return false;
   if (IsSentence(paragraph.m_text)) return true;
   const zqTmpStr<wchar_t> text = Trimmed(paragraph.m_unicode.Get());
   const size_t question = View(text).find_last_of(L"?\uFF1F") + 1;  // 0 without any; a remark may follow

@@ -15,6 +15,8 @@ bool ReadsAsTitle(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
 bool ReadsAsTitleOrStatement(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
 /// The same, on few lines: a remark at the side of a picture has more. In capitals it may be longer.
 bool MayBeTitle(const zqPGData& paragraph, int32_t mostWords = kWordsOfTitle);
+/// "STATUTES OF THE F.N.P.C.", all in capitals: the last stop belongs to the initials, and ends no sentence.
+bool EndsWithInitials(const zqPGData& paragraph);
 /// A title may be one, but seldom is.
 bool IsStatement(const zqPGData& paragraph);
 /// "Anna Lee": several words, all with a capital.
