@@ -56,6 +56,9 @@ CASES = {
                *(line for part in ("I - DUTIES", "II - FEES") for line in (f"F 11 {part}", "", "C 11 Article 1: Boats", *TEXT, "C 11 Article 2: Nets", *TEXT)))],
         ["H1 CHANGES TO THE STATUTES OF THE UNITED MASTERS OF THE H.M.A.",
          *(title for part in ("I - DUTIES", "II - FEES") for title in (f"H2 {part}", "H3 Article 1: Boats", "H3 Article 2: Nets"))]),
+    "no line of an address": (
+        [sheet("B 14 Fees", "", *TEXT, "F 11 Nobody pays twice.", "B 11 3 Pier Road", "B 11 Old Town CA 94114", "F 11 Rates are", "F 11 told there.", "", "B 14 Boats", "", *TEXT)],
+        ["H1 Fees", "H1 Boats"]),
     "the bold lines that a document begins with, though they end with a stop": (
         [sheet("B 11 Minutes of the meeting of the masters of all harbours on 3 May 2026 at", "B 11 the old pier in Old Town.", "", "F 11 Begin: 7 pm", "",
                *(line for n, name in enumerate(ARTICLES, 1) for line in (f"B 11 Item {n}: {name}", "", *TEXT)))],

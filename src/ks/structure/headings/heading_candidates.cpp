@@ -206,7 +206,8 @@ class Judge {
     return NamesColumns() || TellsContact(View(own)) || IsNameOverAddress() || IsAddress(m_record) ||
            IsCopyrightNotice(View(own)) ||
            (m_before != nullptr && m_before->m_page == m_record.m_page &&
-            m_doc.index.EndOfAddress(m_slot) != nullptr);
+            (m_doc.index.EndOfAddress(m_slot) != nullptr ||
+             m_doc.index.EndOfAddress(m_doc.index.PrevSlot(m_slot)) == &m_record));
   }
   /// "Page 2" below the first lines of an article tells where it goes on. The sheets of a class have such
   /// titles.
