@@ -11,14 +11,16 @@ import tempfile
 from small_text import pdf_of
 
 
-def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>", encoding=""):
-    """A file with a page for each content, in which /B is bold, /I is italic, /F is neither, and /C is typed."""
+def pdf(contents, sheet="612 792", bold="<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>", encoding="", link=""):
+    """A file with a page for each content, in which /B is bold, /I is italic, /F is neither, and /C is typed. A link is a place on each."""
+    if link:
+        link = f"/Annots[<</Type/Annot/Subtype/Link/Rect[{link}]/Border[0 0 0]/A<</S/URI/URI(https://harbour.example)>>>>]"
     fonts = f"/F<</Type/Font/Subtype/Type1/BaseFont/Helvetica{encoding}>>/B{bold}/I<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique>>/C<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"
     kids = " ".join(f"{3 + 2 * i} 0 R" for i in range(len(contents)))
     objects = ["<</Type/Catalog/Pages 2 0 R>>",
                f"<</Type/Pages/Kids[{kids}]/Count {len(contents)}/MediaBox[0 0 {sheet}]/Resources<</Font<<{fonts}>>>>>>"]
     for i, content in enumerate(contents):
-        objects += [f"<</Type/Page/Parent 2 0 R/Contents {4 + 2 * i} 0 R>>",
+        objects += [f"<</Type/Page/Parent 2 0 R{link}/Contents {4 + 2 * i} 0 R>>",
                     f"<</Length {len(content)}>>stream\n{content}\nendstream"]
     objects += [bold_program(), bold_type1()]
     return pdf_of(objects)

@@ -59,6 +59,13 @@ CASES = {
     "no line of an address": (
         [sheet("B 14 Fees", "", *TEXT, "F 11 Nobody pays twice.", "B 11 3 Pier Road", "B 11 Old Town CA 94114", "F 11 Rates are", "F 11 told there.", "", "B 14 Boats", "", *TEXT)],
         ["H1 Fees", "H1 Boats"]),
+    "no link among the titles of a programme": (
+        [sheet("B^ 16 Harbour Day 2026", "B^ 11 9.00 am on the old pier", "B_^ 14 click here to come", "", "", "B 11 9.00-9.50 Boats", "B 11 9.00-9.10 Opening", *TEXT,
+               "B 11 9.10-9.50 Nets", *TEXT, "B 11 9.50-10.30 Lamps", *TEXT)],
+        ["H1 Harbour Day 2026", "H2 9.00 am on the old pier", "H2 9.00-9.50 Boats", "H2 9.00-9.10 Opening", "H2 9.10-9.50 Nets", "H2 9.50-10.30 Lamps"],
+        {"link": "200 685 410 702"}),
+    "a blue title with a line under it": ([sheet("B_^ 14 Harbour Town Hall", "", "B^ 12 Meeting of 3 May 2026", "", *TEXT, "B 11 Fees", *TEXT)], 
+                                           ["H1 Harbour Town Hall", "H2 Meeting of 3 May 2026", "H3 Fees"]),
     "the bold lines that a document begins with, though they end with a stop": (
         [sheet("B 11 Minutes of the meeting of the masters of all harbours on 3 May 2026 at", "B 11 the old pier in Old Town.", "", "F 11 Begin: 7 pm", "",
                *(line for n, name in enumerate(ARTICLES, 1) for line in (f"B 11 Item {n}: {name}", "", *TEXT)))],

@@ -22,6 +22,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/outline_entries.h"
+#include "model/annot.h"
 #include "model/paragraph.h"
 
 namespace {
@@ -311,6 +312,15 @@ class Judge {
            std::ranges::any_of(
                kForms, [&name](std::wstring_view form) { return std::wstring_view(name).ends_with(form); });
   }
+  /// "Click here to join", which looks as a link does, and is one. So may a title that is blue and
+  /// underlined.
+  bool LeadsElsewhere() const {
+    zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
+    return own != nullptr && IsLink(m_record) &&
+           std::ranges::any_of(zqCollect(*own, zqTypeAnnot), [](const zqCSO* annotation) {
+             return static_cast<const zqAnnot*>(annotation)->m_kind == zqAnnotLink;
+           });
+  }
   /// In small type: it has one line, or is larger than the text below, as in a box.
   bool IsLargeThere() const {
     return m_lines == 1 ||
@@ -368,7 +378,7 @@ bool Judge::LooksLikeHeading() const {
       (m_doc.looks.MayHeadText(m_record, kSome) || !MayBeName(m_record) || !IsByline()))
     return true;
   return (IsClearlyLarger() || IsHeavier() || IsTitleInBodyFont()) && !m_doc.index.EndsColumn(m_slot) &&
-         !IsPartOfText() && (HeadsDiagram() || !IsByline());
+         !LeadsElsewhere() && !IsPartOfText() && (HeadsDiagram() || !IsByline());
 }
 
 /// By what it says, whatever it looks like.

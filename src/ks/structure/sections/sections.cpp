@@ -33,10 +33,23 @@ bool MayShareHeading(const zqFontData& a, const zqFontData& b) {
          (a.vSize >= kTitleSize && GetFontType(a) == GetFontType(b));
 }
 
-/// "Appendix C. Charts" and "Appendix D. Forms", or "TITLE III" and "Art. 9".
+/// "9.30" or "09:30-10:00 Opening".
+bool BeginsWithTime(const zqPGData& title) {
+  constexpr size_t kMostDigits = 2, kMinutes = 2;
+  const zqTmpStr<wchar_t> text = Trimmed(title.m_unicode.Get());
+  const auto digitsFrom = [words = View(text)](size_t at) {
+    return std::min(words.find_first_not_of(L"0123456789", at), words.size()) - at;
+  };
+  const size_t hour = digitsFrom(0);
+  return hour > 0 && hour <= kMostDigits && hour < View(text).size() && IsOneOf(View(text)[hour], L".:h") &&
+         digitsFrom(hour + 1) == kMinutes;
+}
+
+/// "Appendix C. Charts" and "Appendix D. Forms", or "TITLE III" and "Art. 9", or what begins at 9.30 and at
+/// 10.00.
 bool AreCounted(const zqPGData& a, const zqPGData& b) {
   const zqSeriesLabel label = SeriesLabelOf(a), next = SeriesLabelOf(b);
-  return !label.count.empty() && !next.count.empty();
+  return (!label.count.empty() && !next.count.empty()) || (BeginsWithTime(a) && BeginsWithTime(b));
 }
 
 /// "Ferries" below "4 Rules for Boats and", a full line, begins where that text does behind its number.
