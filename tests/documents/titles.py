@@ -66,6 +66,10 @@ CASES = {
         {"link": "200 685 410 702"}),
     "a blue title with a line under it": ([sheet("B_^ 14 Harbour Town Hall", "", "B^ 12 Meeting of 3 May 2026", "", *TEXT, "B 11 Fees", *TEXT)], 
                                            ["H1 Harbour Town Hall", "H2 Meeting of 3 May 2026", "H3 Fees"]),
+    "titles above lines that end in bold words": (
+        [sheet("B 11 Fees", *TEXT, "", "B 11 Lost Nets", "F 11 All nets that were lost at the old pier can be fetched on *2 June 2026.*", "",
+               "B 14 Nobody Leaves the Harbour at Night Without Lamps", "F 11 Those who have *none* can buy some at the *old pier* at noon.")],
+        ["H1 Fees", "H1 Lost Nets", "H1 Nobody Leaves the Harbour at Night Without Lamps"]),
     "the bold lines that a document begins with, though they end with a stop": (
         [sheet("B 11 Minutes of the meeting of the masters of all harbours on 3 May 2026 at", "B 11 the old pier in Old Town.", "", "F 11 Begin: 7 pm", "",
                *(line for n, name in enumerate(ARTICLES, 1) for line in (f"B 11 Item {n}: {name}", "", *TEXT)))],

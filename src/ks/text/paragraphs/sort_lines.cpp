@@ -262,6 +262,20 @@ bool IsTitleOfText(const std::vector<zqTextLine*>& lines, size_t text, int32_t t
   return alike >= kFewest;
 }
 
+/// A bold line that ends early, or is larger, stands above one that begins plain: words that this stresses
+/// further on make the two no more alike.
+bool IsBoldOverPlain(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
+  const auto withLetters = [](zqTextLine& of) {
+    auto runs = zqCollect<zqTextRun>(of, zqTypeTextRun);
+    std::erase_if(runs, [](const zqTextRun* run) { return !HasLetter(View(run->m_unicode)); });
+    return runs;
+  };
+  const auto above = withLetters(previous), own = withLetters(line);
+  return !above.empty() && !own.empty() && std::ranges::all_of(above, IsBoldRun) && !IsBoldRun(own.front()) &&
+         (EndsEarly(previous, line, textEnd) ||
+          above.back()->m_vSize > (1 + kOtherSize) * own.front()->m_vSize);
+}
+
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line, or a code
 /// the last one. Whole lines of it may be stressed.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
@@ -643,8 +657,9 @@ bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* n
   // Its title may be bold, and fill the first line.
   const bool isRestOfCaption =
       BeginsCaption(previous) && EndsSentence(previous) && !EndsEarly(previous, line, textEnd);
-  if (line.FontDiffersFrom(&previous, true) && !KanjiMixedAlphabet(previous, line) &&
-      !IsRestOfSentence(previous, line, next, textEnd) && !isRestOfItem && !isRestOfCaption)
+  if ((line.FontDiffersFrom(&previous, true) || IsBoldOverPlain(previous, line, textEnd)) &&
+      !KanjiMixedAlphabet(previous, line) && !IsRestOfSentence(previous, line, next, textEnd) &&
+      !isRestOfItem && !isRestOfCaption)
     return false;
   if (line.HasGlyphType(zqGlyphsFarEast) && IsIndentedByBlank(previous, line)) return false;
   // A sign of another font may move its line down a little.
