@@ -520,6 +520,12 @@ std::unique_ptr<zqDocStructure> CandidateCJK(const zqPGData& record) {
   return candidate;
 }
 
+/// As the title of a poster may be, and all lines of a scan. What runs across the whole page is stamped on
+/// it.
+bool IsSlightlySlanted(const zqPGData& record) {
+  return record.m_orientation == zqOrientOther && record.m_rect.Width() > 2 * record.m_rect.Height();
+}
+
 /// Also at the edge of its page: what runs from page to page was taken out before.
 bool MayBeHeading(const zqPGData& record, bool farEast) {
   return record.m_lineCount != 0 && !record.m_headsNothing && !record.m_runsIn &&
@@ -573,12 +579,6 @@ void AddCandidate(const zqDocSurvey& doc, uint32_t slot, zqHeadingCandidates& ca
   const bool looksRight = doc.looks.AreTitles(record) || doc.index.IsTitleByPlace(slot);
   candidate->m_confidence = looksRight ? zqHeadingByLook : zqHeadingAlone;
   candidates.numberedCount += !candidate->Id().empty() || doc.series.CountSection(record);
-/// As the title of a poster may be, and all lines of a scan. What runs across the whole page is stamped on
-/// it.
-bool IsSlightlySlanted(const zqPGData& record) {
-  return record.m_orientation == zqOrientOther && record.m_rect.Width() > 2 * record.m_rect.Height();
-}
-
   auto* before = LastEntry<zqDocStructure>(candidates.list);
   while (before != nullptr && before->m_slot > slot) before = PrevEntry(before);
   candidates.list.Insert(candidate.release(), before);

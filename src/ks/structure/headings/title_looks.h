@@ -27,11 +27,11 @@ bool IsLink(const zqPGData& text);
 bool IsCentredOver(const zqPGData& line, const zqPGData& text);
 /// Whether a line is set to be seen before the text below it.
 bool StandsOutFrom(const zqPGData& line, const zqPGData& text);
-
-/// What the lines that look alike are to the text. Around a single one there may be anything: the edge of the
 /// Whether a text leads on to a line that is set to be seen, as "will be held at" does: that says where. Text
 /// that fills its last line, with nothing right below, was cut there, and may go on anywhere.
 bool LeadsInto(const zqPGData& text, const zqPGData& line);
+
+/// What the lines that look alike are to the text. Around a single one there may be anything: the edge of the
 /// page, a picture, another title. All together show whether such lines stand above text that is set plainer.
 class zqTitleLooks {
  public:
