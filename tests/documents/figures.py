@@ -69,6 +69,18 @@ def polygon(x, foot, width, height):
     return f"{x} {y} m {x + width} {y} l {x + width} {y + height} l {x} {y + height} l h\n"
 
 
+def zigzag(points):
+    return "".join(f"{a} {792 - b} m {c} {792 - d} l S\n" for (a, b), (c, d) in zip(points, points[1:]))
+
+
+def drawn_at_a_table(sides):
+    """A ruled table of five rows, with a drawing to its left and above, and on two sides also to its right."""
+    rules = "".join(f"194 {792 - y} m 374 {792 - y} l S\n" for y in range(239, 320, 16)) + "".join(f"{x} 553 m {x} 473 l S\n" for x in range(194, 375, 60))
+    cells = "".join(text(250 + 16 * row, "line", 200 + 60 * column) for row in range(5) for column in range(3))
+    drawing = [(190 - 30 * (i % 2), 180 + 12 * i) for i in range(22)], [(190 + 20 * i, 180 - 15 * (i % 2)) for i in range(16)], [(380 + 30 * (i % 2), 180 + 12 * i) for i in range(22)]
+    return lines(84, 5) + rules + cells + "".join(map(zigzag, drawing[:1 + sides])) + lines(480, 10)
+
+
 def letters(y, words, x, size, rise=0):
     """Each is written by itself."""
     return "".join(f"BT /F {size} Tf {x + 0.6 * size * i:.1f} {792 - y + rise} Td ({sign}) Tj ET\n" for i, sign in enumerate(words) if sign != " ")
@@ -350,6 +362,8 @@ PAGES = {
     "names_on_what_is_seen_of_a_picture": (on_corner_picture(390), "F 10", 0),
     "table_on_a_picture": (document(lines(84, 10) + image(220, 420) + "".join(
         text(260 + 24 * row, "line", x) for row in range(5) for x in (120, 220, 320)) + lines(450, 10)), "10 F 25", 0),
+    "drawing_at_two_sides_of_a_table": (document(drawn_at_a_table(1)), "5 F 25", 10),
+    "drawing_round_a_table": (document(drawn_at_a_table(2)), "5 F 10", 0),
     "dotted_underline": (document(lines(84, 40) + "".join(
         f"{x} 561 m {x} 562.3 {x + 1} 562.3 {x + 1} 561 c f\n" for x in range(72, 252, 3))), "40", 60),
     "framed_word": (document(CODE), "31", 1),
