@@ -14,6 +14,7 @@ zqRegion::zqRegion(const zqRegion& other) : zqContainer("", zqTypeRegion, true) 
 zqRegion& zqRegion::operator=(const zqRegion& other) {
   m_tableLike = other.m_tableLike;
   m_figureText = other.m_figureText;
+  m_isStep = other.m_isStep;
   m_atPicture = other.m_atPicture;
   zqContainer::operator=(other);
   return *this;

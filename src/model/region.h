@@ -15,5 +15,6 @@ class zqRegion : public zqContainer {
 
   bool m_tableLike = false;   ///< looked like a table when it was found
   bool m_figureText = false;  ///< made from the text inside a figure, or its caption
+  bool m_isStep = false;      ///< stands on a step of a flow chart, which is the heading of nothing
   bool m_atPicture = false;   ///< stands at one of several pictures side by side, and is no column of a table
 };

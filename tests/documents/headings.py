@@ -224,7 +224,8 @@ def shrunk_titles():
 
 
 def charted_slides():
-    """Four titles, of which the third touches the frame of a chart, with nothing else on its page."""
+    """Five titles, of which the third touches the frame of a chart, with nothing else on its page. Below the last stand the
+    steps of a flow chart, each as large as a title, over what is said of the last."""
     text = " ".join(f"({line}) '" for line in ("Boats bring fish, and fish brings guests.", "Guests come for the harbour, not for the fish."))
     slides = [f"BT /F 40 Tf 60 460 Td ({name}) Tj /F 20 Tf 26 TL 0 -80 Td {text} ET" for name in ("Boats and Guests", "What Comes Next", "Who Pays for It")]
     chart = "0 0 1 RG 140 80 m 140 455 l S 30 455 m 400 455 l S 0 G 140 360 m 140 80 l 600 80 l S\n"
@@ -232,6 +233,10 @@ def charted_slides():
         chart += f"0.2 0.3 0.7 rg {150 + 90 * n} 80 40 {60 + 40 * n} re f 0 g\n"
         chart += f"BT /F 14 Tf {150 + 90 * n} 62 Td ({2001 + 5 * n}) Tj ET BT /F 14 Tf 100 {80 + 60 * n} Td ({n * 500}) Tj ET\n"
     slides.insert(2, f"BT /F 40 Tf 60 460 Td (Growth of the Harbour) Tj ET\n{chart}")
+    steps = "".join(f"0.8 g {x} {y} 160 80 re B 0 g BT /F 24 Tf {x + 20} {y + 25} Td ({step}) Tj ET\n"
+                    for x, y, step in ((40, 300, "Boat"), (280, 200, "Pier"), (520, 100, "Shop")))
+    slides.append(f"BT /F 40 Tf 60 460 Td (From Net to Plate) Tj ET\n{steps}200 340 m 280 240 l S 440 240 m 520 140 l S\n"
+                  "BT /F 14 Tf 520 70 Td (It sells all fish.) Tj ET")
     return slides
 
 
@@ -1051,7 +1056,7 @@ def main():
         "titles of tables in columns, and a table of two rows": (
             cards, [word for title in ("Help", "Bugs", "Nets", "Shell", "Files", "Boats", "Harbour") for word in (title, title[:4])]),
         "titles of slides, two of them shrunk": (shrunk, ["H1 The", "H1 Boats", "H1 Nets", "H1 Every", "H1 Salt", "H1 What", "H1 Storms"]),
-        "the title of a slide over a chart": (charted, ["Boats and Guests", "What Comes Next", "Growth of the Harbour", "Who Pays for It"]),
+        "the titles of slides over a chart and over a flow chart": (charted, ["Boats and Guests", "What Comes Next", "Growth of the Harbour", "Who Pays for It", "From Net to Plate"]),
         "titles below others in capitals": (
             capitals, ["H1 Notes", "H1 BOATS", "H2 Costs", "H2 Crews", "H1 NETS", "H2 Ropes", "H2 Hooks", "H1 LAMPS", "H2 Oil", "H2 Wicks"]),
         "the title of each sheet, below smaller lines": (billed, ["INVOICE"] * 4),

@@ -521,6 +521,7 @@ const std::vector<Attribute>& Attributes() {
       // Regions and artifacts
       Member<zqRegion>("tablelike", zqTypeRegion, &zqRegion::m_tableLike, false),
       Member<zqRegion>("figuretext", zqTypeRegion, &zqRegion::m_figureText, false),
+      Member<zqRegion>("step", zqTypeRegion, &zqRegion::m_isStep, false),
       Choice<zqArtifact>("kind", zqTypeArtifact, &zqArtifact::m_kind, zqArtNone,
                          {"none", "Pagination", "Layout", "Print", "Background"}),
       Member<zqArtifact>("edges", zqTypeArtifact, &zqArtifact::m_edges, 0),

@@ -210,12 +210,19 @@ int16_t MakeFigureOf(zqRegionPage& page, zqCSO& object) {
   return figure->figureCso->Append(&object) ? zqStatusOK : zqStatusRefused;
 }
 
+/// Whether a region has nothing but words that name parts of a drawing.
+bool AreLabels(const zqRegionPage& page, const zqRegCandidate& region) {
+  const auto isOther = [&](const zqTxtLn& line) { return line.regionNumb == region.number && !line.isLabel; };
+  return std::ranges::none_of(page.lines, isOther);
+}
+
 }  // namespace
 
 bool CreateRegion(zqRegionPage& page, zqRegCandidate& candidate) {
   auto made = std::make_unique<zqRegion>(true);
   page.source.SetConfidence(*made, Percent(candidate.confidence));
   made->m_figureText = candidate.fromFigure && candidate.origin == zqRegFigureText;
+  made->m_isStep = candidate.fromFigure && AreLabels(page, candidate);
   made->m_tableLike = candidate.tableLike;
   if (candidate.figureConf > 0)
     made->SetConfidence(Percent(candidate.figureConf), page.source.Name(), zqTypeFigure);

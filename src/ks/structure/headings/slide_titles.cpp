@@ -64,7 +64,7 @@ std::vector<uint32_t> FindLeftOutTitles(const zqParagraphIndex& index, const zqR
   for (uint32_t slot = 1; slot < index.NumSlots() && !titles.empty(); ++slot) {
     const zqPGData* const line = index.CurrPGData(slot);
     const auto isSetAs = [line](const zqPGData* title) { return IsSetAs(*line, *title); };
-    if (line == nullptr || line->m_lineCount == 0 || line->m_type == zqTextListItem ||
+    if (line == nullptr || line->m_lineCount == 0 || line->m_type == zqTextListItem || line->m_headsNothing ||
         slides.contains(line->m_page) || !HasLetter(View(line->m_unicode.Get())) ||
         !IsSetForSlide(*line, sheet) || std::ranges::none_of(titles, isSetAs))
       continue;

@@ -280,8 +280,11 @@ void zqTitleLooks::Collect(const zqParagraphIndex& index, uint32_t slot) {
   if (paragraph.m_runsIn || paragraph.m_lineCount == 0 || paragraph.m_type == zqTextTocItem ||
       index.IsPartOfFact(slot))
     return;
-  const zqPGData* next = index.NextPGData(slot);
-  const zqPGData* const after = next != nullptr ? index.NextPGData(index.NextSlot(slot)) : nullptr;
+  // A title above a flow chart heads the text round that as well.
+  uint32_t nextSlot = index.NextSlot(slot);
+  while (nextSlot != 0 && index.CurrPGData(nextSlot)->m_headsNothing) nextSlot = index.NextSlot(nextSlot);
+  const zqPGData* next = index.CurrPGData(nextSlot);
+  const zqPGData* const after = next != nullptr ? index.NextPGData(nextSlot) : nullptr;
   const bool isBeside = next != nullptr && (StandsBehindTitle(paragraph, *next, after) ||
                                             StandsBesideItsTitle(paragraph, *next, after));
   if (isBeside) next = after;

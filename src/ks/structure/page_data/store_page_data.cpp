@@ -28,6 +28,7 @@
 #include "model/graphic.h"
 #include "model/image.h"
 #include "model/paragraph.h"
+#include "model/region.h"
 #include "model/table.h"
 #include "model/table_cell.h"
 #include "model/text_run.h"
@@ -511,6 +512,8 @@ bool zqStoreParagraphData::Process(zqCSO* page) {
     if (before != nullptr &&
         std::ranges::any_of(figures, [&](zqCSO* figure) { return AreLabelsOf(*figure, *before, *record); }))
       before->m_headsNothing = record->m_headsNothing = true;
+    const auto* const region = static_cast<const zqRegion*>(paragraph.GetMy(zqTypeRegion));
+    record->m_headsNothing |= region != nullptr && region->m_isStep;
     before = record.get();
     record->m_title = WrapRunInTitle(paragraph, *record);
     if (record->m_title != nullptr && !Keep<zqPGData>(*paragraphs, nullptr))
