@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_tools.h"
@@ -76,6 +79,31 @@ bool StandsAbove(zqCSO& line, zqCSO& other) {
   return line.Orientation(false) == other.Orientation(false) &&
          line.After() <= line.Middle(&other.m_visRect) && line.Middle() <= line.Before(&other.m_visRect) &&
          line.Start() < line.End(&other.m_visRect) && line.Start(&other.m_visRect) < line.End();
+}
+
+/// Reads the number of each choice with its words, where a form has written the numbers first, or last. A
+/// single one may be anything.
+bool NumbersBeforeChoices(zqCSO& cell) {
+  constexpr size_t kMostDigits = 2;
+  std::vector<zqTextLine*> numbers, words;
+  for (zqCSO* kid : zqKids(cell, zqTypeTextLine)) {
+    auto& line = static_cast<zqTextLine&>(*kid);
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+    if (View(text).empty()) continue;
+    const bool isNumber = View(text).size() <= kMostDigits && std::ranges::all_of(View(text), IsPlainDigit);
+    if (isNumber || HasLetter(View(text))) (isNumber ? numbers : words).push_back(&line);
+  }
+  std::vector<std::pair<zqTextLine*, zqTextLine*>> choices;
+  for (zqTextLine* number : numbers) {
+    zqTextLine* own = nullptr;
+    for (zqTextLine* line : words)
+      if (StandsBefore(*number, *line) && (own == nullptr || line->Start() < own->Start())) own = line;
+    if (own != nullptr) choices.emplace_back(number, own);
+  }
+  return choices.size() < 2 || 2 * choices.size() <= numbers.size() ||
+         std::ranges::all_of(choices, [](const auto& choice) {
+           return choice.second->Prev() == choice.first || choice.second->InsertBefore(choice.first);
+         });
 }
 
 }  // namespace
@@ -162,7 +190,7 @@ bool zqOrderTextLines::OrderCell(zqCSO& cell) {
     if (below != lines.end() && !(*below)->InsertBefore(line)) return false;
     lines.insert(below, line);
   }
-  return true;
+  return NumbersBeforeChoices(cell);
 }
 
 bool zqOrderTextLines::SetBaseLines(zqCSO* object) {
