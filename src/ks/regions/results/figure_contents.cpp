@@ -4,6 +4,7 @@
 #include <map>
 
 #include "foundation/placed.h"
+#include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/cuts/cutting.h"
@@ -108,6 +109,34 @@ bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& bl
   return NewRegion(page, figure, lines, zqRegFramed) != nullptr;
 }
 
+/// Whether a drawing reaches out of the page's text at a corner, as an ornament of the sheet does. A picture
+/// that the text goes round stands within it.
+bool IsInCornerOfSheet(const zqRegionPage& page, const zqGraphicElem& figure) {
+  const zqRect drawn = Inflated(DrawnPartOf(figure), -page.avgLineSize);
+  const zqRect& text = page.textRect;
+  return (drawn.left < text.left) != (drawn.right > text.right) &&
+         (drawn.top < text.top) != (drawn.bottom > text.bottom);
+}
+
+/// Gives text that leaves a figure to the region that goes on above and below it. Answers whether there is
+/// one.
+bool GiveToRegionRound(zqRegionPage& page, const zqGraphicElem& figure, const zqTxtLnSelector& text) {
+  zqRect leaving;
+  for (const zqTxtLn& line : LinesBetween(page, figure.firstLine, figure.lastLine))
+    if (line.SelectIt(text)) leaving.Enclose(line.CombinedFrame());
+  for (zqRegCandidate& region : zqEnabledCandidates(page.regionList.get())) {
+    const zqRect place = region.complex.BoundRect();
+    if (region.stampLayer != 0 || region.fromFigure || !segm::Overlap(place.XProj(), leaving.XProj()) ||
+        place.top >= leaving.bottom || place.bottom <= leaving.bottom)
+      continue;
+    if (AttachTextLinesToReg(page, region.number, text) == 0) return false;
+    region.fromFigure = true;  // so the figure does not take it back
+    zqTxtLnSelector own = SelectorFor(region);
+    return Succeeded(page, CalcRegProperties(page, region, own));
+  }
+  return false;
+}
+
 /// The drawing with the labels that are left.
 void FitOutline(zqRegionPage& page, zqGraphicElem& figure) {
   zqRect bounds = DrawnPartOf(figure);
@@ -123,6 +152,7 @@ void FitOutline(zqRegionPage& page, zqGraphicElem& figure) {
 /// Makes regions of the text in a figure, and leaves it its labels.
 void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, zqDrawn drawn) {
   const bool inBlocks = drawn != zqDrawn::kPicture;  // else all of it is one caption
+  const bool isOrnament = IsInCornerOfSheet(page, figure);
   for (zqRect block = FirstBlockIn(page, figure); block.IsValid(); block = FirstBlockIn(page, figure)) {
     zqTxtLnSelector text;
     text.figTextOnly = true;
@@ -131,6 +161,7 @@ void TakeTextOut(zqRegionPage& page, zqGraphicElem& figure, zqDrawn drawn) {
       text.rectToCheck = block;
       text.checkMode = 100;
     }
+    if (isOrnament && GiveToRegionRound(page, figure, text)) continue;
     zqRegCandidate* const region =
         NewRegion(page, figure, text, drawn == zqDrawn::kCover ? zqRegFramed : zqRegFigureText);
     if (region != nullptr) {
