@@ -122,11 +122,13 @@ bool HasWordsOfNote(zqTextLine& line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   const auto areLetters = [](wchar_t a, wchar_t b) { return IsLetter(a) && IsLetter(b); };
   const std::string label = std::string(View(Trimmed(NarrowTextOf(line)))) + '.';
+  std::wstring letters(View(text));
+  std::erase(letters, L'\u3000');  // spreads a word over its box
   return line.EffectiveWritingMode() == zqWriteLrTb &&
          std::ranges::none_of(zqRunsOf(line),
                               [](zqTextRun* run) { return run->HasGlyphType(zqGlyphRightToLeft); }) &&
-         std::ranges::adjacent_find(View(text), areLetters) != View(text).end() &&
-         !View(text).ends_with(L':') && CountOfLabel(label).empty();
+         std::ranges::adjacent_find(letters, areLetters) != letters.end() && !View(text).ends_with(L':') &&
+         CountOfLabel(label).empty();
 }
 
 std::vector<zqTextLine*> MarginWordsAmidSentences(const Lines& lines) {

@@ -369,8 +369,9 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
     // Captions may stand side by side, each under its picture, and titles, each over its text.
     constexpr int32_t kBesideTitle = 8;  // heights
     const bool isApart =
-        gap > larger && ((a.IsCaption() && b.IsCaption()) || a.IsTitleOrLabelOf(b) ||
-                         (gap > int64_t{kBesideTitle} * larger && AreTitlesSideBySide(first, second)));
+        gap > larger &&
+        ((a.IsCaption() && b.IsCaption()) || (a.isInMargin && b.isInMargin) || a.IsTitleOrLabelOf(b) ||
+         (gap > int64_t{kBesideTitle} * larger && AreTitlesSideBySide(first, second)));
     if (isApart || m_obstacles.StandsBetween(m, r1, r2)) return kNever;
     cost += gap;
   } else {
