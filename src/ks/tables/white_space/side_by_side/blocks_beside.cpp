@@ -67,6 +67,7 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const std::vecto
     std::vector<Block> blocks;
     for (const auto find : {SignaturesFrom, TellingTextsFrom})
       if (blocks.empty() && !goesOn) blocks = find(bands, end);
+    if (blocks.empty() && tablesAreFound) blocks = SentencesFrom(bands, end = next);
     // Of recognised text the order tells nothing.
     if (blocks.empty() && !page.scanletDoc) {
       blocks = TablesWritten(bands.subspan(next));

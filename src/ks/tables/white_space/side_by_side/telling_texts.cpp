@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/tables/white_space/verdict.h"
@@ -108,6 +109,45 @@ std::vector<Block> WithTextsApart(std::vector<Block> columns) {
 }
 
 }  // namespace
+
+std::vector<Block> SentencesFrom(Bands bands, size_t& next) {
+  const Band& first = bands[next];
+  std::vector<Block> blocks = BlocksIn({&first, 1}, first.cells);
+  const auto isLine = [](const Block& block) { return block.lines.size() == 1 && block.HasWord(); };
+  if (blocks.size() < 2 || !std::ranges::all_of(blocks, isLine)) return {};
+  const auto edgeOf = [&](size_t i) {
+    return i + 1 < blocks.size() ? first.cells.GetSegm(static_cast<int32_t>(i) + 1).start : first.place.right;
+  };
+  const auto take = [&](std::vector<Block>& texts, zqTextLine* line) {
+    const auto isOver = [&](const Block& text) {
+      return Overlap(PlaceOf(*line).XProj(), text.place.XProj());
+    };
+    const auto text = std::ranges::find_if(texts, isOver);
+    if (text == texts.end()) return false;
+    const int32_t edge = edgeOf(static_cast<size_t>(text - texts.begin()));
+    zqTextLine& last = *text->lines.back();
+    if (PlaceOf(*line).right > edge || EndsEarly(last, *line, edge) || !StandsBelow(last, *line) ||
+        !GoesOnWithSmallLetter(View(WideTextOf(last)), View(WideTextOf(*line))))
+      return false;
+    text->lines.push_back(line);
+    Grow(text->place, PlaceOf(*line));
+    return true;
+  };
+  size_t end = next + 1;
+  for (; end < bands.size(); ++end) {
+    std::vector<Block> longer = blocks;
+    if (!std::ranges::all_of(bands[end].lines, [&](zqTextLine* line) { return take(longer, line); })) break;
+    if (end == next + 1 && std::ranges::any_of(longer, isLine)) break;
+    blocks = std::move(longer);
+  }
+  // Text that is read across a picture fills all of its lines.
+  bool leavesRoom = false;
+  for (size_t i = 0; i + 1 < blocks.size(); ++i)
+    leavesRoom |= EndsEarly(*blocks[i].lines.back(), *blocks[i + 1].lines.back(), edgeOf(i));
+  if (end == next + 1 || !leavesRoom) return {};
+  next = end;
+  return blocks;
+}
 
 std::vector<Block> TellingTextsFrom(Bands bands, size_t& next) {
   constexpr size_t kMostTwins = 30;  // bands

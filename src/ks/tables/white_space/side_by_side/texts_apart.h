@@ -23,6 +23,11 @@ std::vector<Block> SignaturesFrom(Bands bands, size_t& next);
 ///   columns an address is a cell, and in a form its lines are the values of names, as "Street".
 std::vector<Block> TellingTextsFrom(Bands bands, size_t& next);
 
+/// Texts side by side, when the band "next" has the first line of each and their sentences all go on in the
+/// next one, each below itself, as those of definitions that were set apart by a tab. next is moved on behind
+/// them. The cells of a table do so, too: ask for what is left of the tables.
+std::vector<Block> SentencesFrom(Bands bands, size_t& next);
+
 // Those that their author wrote one after the other. Of recognised text the order tells nothing.
 
 /// Those in the first of these bands. They may stand closer to each other than columns do, as each has some
