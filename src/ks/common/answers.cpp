@@ -16,6 +16,12 @@ size_t FindBox(std::wstring_view text) {
   return text.npos;
 }
 
+/// "Yes ✔ No": an answer was ticked in type, and its box is drawn.
+bool IsTicked(std::wstring_view text) {
+  const size_t tick = text.find_first_of(L"\u2713\u2714\u2717\u2718");
+  return tick != text.npos && HasLetter(text.substr(0, tick)) && HasLetter(text.substr(tick));
+}
+
 }  // namespace
 
 bool HasChoices(std::wstring_view text) {
@@ -29,7 +35,7 @@ bool BeginsWithBox(std::wstring_view text) { return FindBox(text) == 0; }
 
 bool AsksForAnswer(std::wstring_view text) {
   const auto has = [text](std::wstring_view signs) { return text.find(signs) != text.npos; };
-  return has(L".....") || has(L". . . . .") || has(L"____") || HasChoices(text);
+  return has(L".....") || has(L". . . . .") || has(L"____") || HasChoices(text) || IsTicked(text);
 }
 
 bool EndsWithLineToFillIn(std::wstring_view text) {
