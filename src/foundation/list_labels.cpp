@@ -183,8 +183,12 @@ zqCountedLabel ReadCountedLabel(std::string_view text) {
 
   const size_t end = text.find(' '), rest = text.find_first_not_of(' ', end);
   if (end == text.npos) return {};
-  // It may stand beside a formula, alone in its line.
   const std::string_view word = text.substr(0, end);
+  if (word.ends_with("\xB0)") || word.ends_with("\xBA)")) {  // "1°) Boats"
+    const std::string label = std::string(word.substr(0, word.size() - 2)) + ')';
+    return CountOfLabel(label).size() + 1 == label.size() ? zqCountedLabel{label, end} : zqCountedLabel();
+  }
+  // It may stand beside a formula, alone in its line.
   if (isClosed(word) && CountOfLabel(word).size() + 1 == word.size()) return {std::string(word), end};
   if (rest == text.npos) return {};
   // "1 - Tasks", but not "1 - 2".
@@ -223,18 +227,23 @@ zqForeignCount FindForeignCount(std::wstring_view text) {
   const bool opened = at < text.size() && kBrackets.find(text[at]) != kBrackets.npos,
              turned = opened && text[at] == L')';
   if (opened) at = std::min(text.find_first_not_of(kBlanks, at + 1), text.size());
-  const std::string count = ForeignCountOf(text.substr(at));
+  constexpr std::wstring_view kSixth = L"\u03C3\u03C4";  // for the old letter
+  const bool isSixth = text.substr(at).starts_with(kSixth);
+  const std::string count = isSixth ? "f" : ForeignCountOf(text.substr(at));
   if (count.empty()) return {};
-  // Behind a full stop, Cyrillic and Greek letters are short for words rather: "г. Москва".
-  const bool fromRight = text[at] >= 0x0590;
+  // Behind a full stop, Cyrillic and Greek letters are short for words rather, but for the first Greek ones:
+  // "г. Москва", "κ. Αλέξης".
+  constexpr std::wstring_view kNoWords = L"αβγδεζηθι";
+  const bool fromRight = text[at] >= 0x0590, isNoWord = isSixth || kNoWords.find(text[at]) != kNoWords.npos;
   if (turned && !fromRight) return {};
-  size_t end = at + count.size();
+  size_t end = at + (isSixth ? kSixth.size() : count.size());
   // A stroke makes a letter longer.
   if (fromRight) end = std::min(text.find_first_not_of(kStroke, end), text.size());
   if (fromRight && end < text.size() && kBlanks.find(text[end]) != kBlanks.npos) ++end;
   if (end >= text.size()) return {};
   const bool bracket = text[end] == L')' || (fromRight && text[end] == L'('),
-             sign = fromRight && (text[end] == L'.' || kDashes.find(text[end]) != kDashes.npos);
+             sign = (isNoWord && text[end] == L'.') ||
+                    (fromRight && (text[end] == L'.' || kDashes.find(text[end]) != kDashes.npos));
   if (!bracket && !sign) return {};
   if (end + 1 < text.size() && kBlanks.find(text[end + 1]) == kBlanks.npos) return {};
   return {at, end + 1, (opened ? "(" : "") + count + (text[end] == L'.' ? '.' : ')')};

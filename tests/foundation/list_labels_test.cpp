@@ -40,7 +40,7 @@ TEST(ListLabels, NumbersHaveManyHabits) {
       {"c) ", "c)", 2},       {"so- called", "", 0},   {"1.5- boats", "", 0},    {"- boats", "", 0},
       {"1 boat", "", 0},      {"a)Boats", "a)", 2},    {"b.Boats", "b.", 2},     {"(3)Boats", "(3)", 3},
       {"5.boats", "5.", 2},   {"z.B. boats", "", 0},   {"2.dm", "", 0},          {"e.g. boats", "", 0},
-      {"(s)he", "", 0},       {"1.5 boats", "", 0}};
+      {"(s)he", "", 0},       {"1.5 boats", "", 0},    {"1\xB0) Boats", "1)", 3}};
   for (const auto& c : cases) {
     const zqCountedLabel found = ReadCountedLabel(c.text);
     EXPECT_EQ(found.label, c.label) << c.text;
@@ -64,11 +64,14 @@ TEST(ListLabels, OtherAlphabetsCountAsLatinDoes) {
   } cases[] = {{L"\u0432) \u0442\u0435\u043A\u0441\u0442", "c)", 2},
                {L"(\u03B2) \u03BD\u03B1\u03B9", "(b)", 3},
                {L"\u0433. \u041C\u043E\u0441\u043A\u0432\u0430", "", 0},  // short for "town"
-               {L"\u0623- \u0646\u0639\u0645", "a)", 2},                  // Arabic
-               {L"\uFE8F . \u0646\u0639\u0645", "b.", 3},                 // in the shape of a single letter
-               {L"\u0647\u0640. \u0646\u0639\u0645", "e.", 3},            // drawn longer
-               {L")\u0623( \u0646\u0639\u0645", "(a)", 3},                // its brackets as they are drawn
-               {L"\u0661\u0662 . \u0646\u0639\u0645", "12.", 4},          // in digits of its own
+               {L"\u03B2. \u039D\u03B1\u03B9", "b.", 2},
+               {L"\u03C3\u03C4) \u039D\u03B1\u03B9", "f)", 3},      // two letters, for the sixth
+               {L"\u03BA. \u039D\u03AF\u03BA\u03BF\u03C2", "", 0},  // short for "Mr"
+               {L"\u0623- \u0646\u0639\u0645", "a)", 2},            // Arabic
+               {L"\uFE8F . \u0646\u0639\u0645", "b.", 3},           // in the shape of a single letter
+               {L"\u0647\u0640. \u0646\u0639\u0645", "e.", 3},      // drawn longer
+               {L")\u0623( \u0646\u0639\u0645", "(a)", 3},          // its brackets as they are drawn
+               {L"\u0661\u0662 . \u0646\u0639\u0645", "12.", 4},    // in digits of its own
                {L"\u0661\u0662 \u0646\u0639\u0645", "", 0},
                {L"\u0623\u0646\u0627. ", "", 0},
                {L"a) text", "", 0}};
