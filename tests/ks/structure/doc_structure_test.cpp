@@ -2805,13 +2805,17 @@ TEST_F(DocStructure, TextGoesOnBesideWhereItsSentenceOrItsColumnDoes) {
 }
 
 TEST_F(DocStructure, CentredItemsAreOneList) {
-  for (const auto& [text, further] :
-       {std::pair("1. Soup", 250), {"2. Bread and herring", 0}, {"3. Tea", 300}}) {
+  for (const auto& [text, further] : {std::pair("1. Soup", 250),
+                                      {"2. Bread and herring", 0},
+                                      {"3. Tea", 300},
+                                      {"* Boats to the islands", 0},
+                                      {"* Nets", 350},
+                                      {"* A day at the lock", 100}}) {
     zqPGData& item = Add(text, kItem);
     item.m_rect.left += further;
     item.m_rect.right -= further;
   }
-  EXPECT_EQ(Analyse(), "L[LI:1. LI:2. LI:3.]");
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2. LI:3.] L[LI:* LI:* LI:*]");
 }
 
 // Such as the names of two people who sign.

@@ -155,13 +155,28 @@ class Alignment {
            before.HasText() && item.HasText();
   }
 
-  /// Or below each other, each in the middle.
+  /// Or below each other, each in the middle. Of bullets that takes three which all begin elsewhere, as the
+  /// items of an inner list may happen to be as much shorter.
   bool IsNextInMiddle(size_t i) const {
-    const zqListedItem &before = m_items[i - 1], &item = m_items[i];
-    const zqRect &place = item.record->AsRead(), &other = before.record->AsRead();
-    return m_index.NextSlot(before.slot) == item.slot && place.top > other.top &&
-           4 * std::abs(place.Center().x - other.Center().x) <= LineHeight(*item.record) &&
-           item.record->m_page == before.record->m_page && IsNextLabel(before.Count(), item.Count());
+    const auto isBelow = [this](size_t upper, size_t lower) {
+      const zqListedItem &before = m_items[upper], &item = m_items[lower];
+      const zqRect &place = item.record->AsRead(), &other = before.record->AsRead();
+      return m_index.NextSlot(before.slot) == item.slot && place.top > other.top &&
+             4 * std::abs(place.Center().x - other.Center().x) <= LineHeight(*item.record) &&
+             item.record->m_page == before.record->m_page &&
+             (IsNextLabel(before.Count(), item.Count()) || (IsSign(item) && before.Id() == item.Id()));
+    };
+    const auto areCentred = [&](size_t first) {
+      if (first + 2 >= m_items.size() || !isBelow(first, first + 1) || !isBelow(first + 1, first + 2))
+        return false;
+      const auto beginElsewhere = [&](size_t a, size_t b) {
+        constexpr int32_t kAligned = 10;  // units
+        return std::abs(m_items[a].record->AsRead().left - m_items[b].record->AsRead().left) > kAligned;
+      };
+      return beginElsewhere(first, first + 1) && beginElsewhere(first + 1, first + 2) &&
+             beginElsewhere(first, first + 2);
+    };
+    return isBelow(i - 1, i) && (!IsSign(m_items[i]) || (i > 1 && areCentred(i - 2)) || areCentred(i - 1));
   }
 
   /// Pages may have different margins, too.
