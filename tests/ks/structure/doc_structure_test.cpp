@@ -2671,6 +2671,30 @@ TEST_F(DocStructure, ContentsNestGetTheirCaptionAndLeaveTheBookAlone) {
                 book + " TOCI:Stray");
 }
 
+TEST_F(DocStructure, ContentsWithoutPagesNameWhatStandsFurtherOn) {
+  constexpr Style kLine{.lines = 1};
+  Add("Contents", kLarge);
+  for (const char* const line : {"1. Boats", "Nets", "Thanks", "Locks", "Imprint"}) Add(line, kLine);
+  for (const char* const chapter : {"Boats", "Nets", "Locks"}) {
+    Add(chapter, kMedium);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Contents TOC[TOCI:1. TOCI:Nets TOCI:Thanks TOCI:Locks] P:Imprint] "
+            "Part[H1:Boats P:text] Part[H1:Nets P:text] Part[H1:Locks P:text]");
+}
+
+// Three lines that are said again below another title are none.
+TEST_F(DocStructure, LinesBelowAnyTitleAreNoContents) {
+  constexpr Style kLine{.lines = 1};
+  Add("Harbour", kLarge);
+  for (int32_t times = 0; times < 2; ++times) {
+    for (const char* const line : {"Boats", "Nets", "Locks"}) Add(line, kLine);
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "Part[H1:Harbour P:Boats P:Nets P:Locks P:text P:Boats P:Nets P:Locks P:text]");
+}
+
 TEST_F(DocStructure, EntriesOfContentsInColumnsHaveTheRankThatTheirColumnShows) {
   TurnTo(1);
   MarkContentsPage();

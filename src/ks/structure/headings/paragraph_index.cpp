@@ -70,6 +70,15 @@ bool zqParagraphIndex::MarkTocIndexPages(const zqList* pages) {
   return true;
 }
 
+void zqParagraphIndex::MarkContents(uint32_t firstEntry, uint32_t lastEntry) {
+  const int32_t number = CurrPGData(firstEntry)->m_page;
+  Page& page = m_pages[static_cast<size_t>(number)];
+  page.tocOrIndex = true;
+  page.firstEntry = firstEntry;
+  page.lastEntry = lastEntry;
+  m_lastTocPage = std::max(m_lastTocPage, number);
+}
+
 bool zqParagraphIndex::IsInContents(uint32_t slot) const {
   const zqPGData* const record = CurrPGData(slot);
   if (record == nullptr || !IsItOnTocIndexPage(record->m_page)) return false;

@@ -34,6 +34,8 @@ class zqParagraphIndex {
                    const zqDgmPtrArray* diagrams = nullptr);
   /// Takes the keeper "TocIndexPageNumbers", if there is one. False when it names a page that does not exist.
   bool MarkTocIndexPages(const zqList* pages);
+  /// Entries that their page has not known, by their slots.
+  void MarkContents(uint32_t firstEntry, uint32_t lastEntry);
 
   uint32_t NumSlots() const { return m_records.Num(); }
   const std::vector<Page>& Pages() const { return m_pages; }
