@@ -576,6 +576,29 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
         {3, "Boats", false, 290, 20, 3000},
         {4, "Tides", false, 300, 10, 3000},
         {4, "Tides", false, 3000}}},
+      {"a number and the name of the book or the chapter, nearer to the text than to the foot below",
+       5,
+       false,
+       {{0, "2 Harbour Book", true, 6060},
+        {1, "Boats 3", true, 6060},
+        {2, "4 Harbour Book", true, 6060},
+        {3, "Boats 5", true, 6060},
+        {4, "6 Harbour Book", true, 6060},
+        {0, "Reprint", true, 6500, 8},
+        {1, "Reprint", true, 6500, 8},
+        {2, "Reprint", true, 6500, 8},
+        {3, "Reprint", true, 6500, 8},
+        {4, "Reprint", true, 6500, 8},
+        {0, "Boats", false, 3000, 20}}},
+      {"a large name over a second head, on some pages",
+       8,
+       false,
+       {{0, "Pump P20", false, 300, 14},
+        {1, "Pump P20", true, 300, 14},
+        {2, "Pump P20", true, 300, 14},
+        {0, "Harbour Works", false, 420, 8},
+        {1, "Harbour Works", true, 420, 8},
+        {2, "Harbour Works", true, 420, 8}}},
       {"a sum on a single page", 1, false, {{0, "1850", false, kFoot}}},
       {"the scale at the edge of a map", 1, false, {{0, "60", false}, {0, "61", false}}},
       {"names of rows beside a table", 2, false, {{0, "Bergen", false, 3000}, {1, "Bergen", false, 3000}}},
@@ -661,6 +684,22 @@ zqPGData& AddSpread(Document& document, int32_t page, const std::vector<std::str
 
 // What stands at one side of a right page stands at the other of a left one. The title of the way back is one
 // text.
+// Only the last paragraph of a page does so.
+TEST(Pagination, NoHeadGoesOnOverleaf) {
+  Document document(2);
+  std::vector<const zqPGData*> heads;
+  for (int32_t page = 0; page < 2; ++page) {
+    document.Add(page, page == 0 ? "We went out" : "and came back", kBody, {1000, 6000, 600, 4500})
+        .m_lineCount = 40;
+    zqPGData& head = document.Add(page, "Friends of the old harbour", kTop, {300, 540, 600, 1500});
+    head.m_lineCount = 3;
+    heads.push_back(&head);
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  EXPECT_FALSE(heads[0]->m_runs);
+  EXPECT_TRUE(heads[1]->m_runs);
+}
+
 TEST(Pagination, LeftPagesHaveThePartsOfAHeadTheOtherWayRound) {
   for (const bool haveParts : {true, false}) {
     Document document(2);

@@ -197,6 +197,11 @@ void zqRunningTexts::CompareWithText(const Place& place, Text& text, const zqSai
 bool zqRunningTexts::GoesOnOverleaf(const Text& text) const {
   const size_t next = PageOf(&text) + 1;
   if (LineCount(*text.record) <= kMostLines || next >= m_pages.size()) return false;
+  const Page& page = m_pages[PageOf(&text)];
+  const auto isBelow = [&](const Text& other) {
+    return other.place.start >= text.place.end && IsWithin(page, other);
+  };
+  if (std::ranges::any_of(page.texts, isBelow)) return false;
   const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
   return std::ranges::any_of(m_pages[next].texts, [&](const Text& other) {
     return LineCount(*other.record) > 1 &&
