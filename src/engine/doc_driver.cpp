@@ -35,10 +35,25 @@ bool zqStructData::InitializeDocPass(zqDoc*& document, char* error) {
     if (TimingInfoEnabled() != 0) m_bridge->InitializeTiming();
     if (!ShowMessage(2, progCode("IDS_PROG_DOC_IMPORT"), nullptr)) return SetError(error, zqErrUserCancel);
     if (!LoadDocument(document, error)) return false;
-    document->SetRect(m_session->m_doc.m_pageRect, zqPathBoth);
+    document->SetRect(UsualSheet(), zqPathBoth);
     if (!NewPage(HasStatus(zqStateUserProperties), false)) return SetError(error, failure);
     return ShowMessage(2, progCode("IDS_PROG_KS_EVALUATE"), nullptr) || SetError(error, zqErrUserCancel);
   });
+}
+
+/// Around all sheets, but for the few that lie otherwise: one wide table makes no slides of a report.
+zqRect zqStructData::UsualSheet() const {
+  constexpr size_t kFew = 4;  // less than one in so many
+  zqRect upright, wide;
+  size_t wideOnes = 0;
+  for (const auto& [page, sheet] : m_sheets) {
+    const bool isWide = sheet.Width() > sheet.Height();
+    (isWide ? wide : upright).Enclose(sheet);
+    wideOnes += isWide;
+  }
+  if (kFew * wideOnes < m_sheets.size()) return upright;
+  if (kFew * (m_sheets.size() - wideOnes) >= m_sheets.size()) wide.Enclose(upright);
+  return wide;
 }
 
 bool zqStructData::FinalizeDocPass(zqDoc* document, char* error) {

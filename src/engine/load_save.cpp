@@ -87,6 +87,7 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
   page->SetRect(rect, zqPathBoth);
   page->SetOutline(rect, zqPathBoth);
   m_session->m_doc.m_pageRect.Enclose(rect);
+  m_sheets[index] = rect;
   return true;
 }
 

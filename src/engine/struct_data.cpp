@@ -145,6 +145,7 @@ bool zqStructData::InitializeDocInt(bool asTemplate, char* error) {
     session.ClearPDEFonts();
     session.ClearFontCache(false);
     session.m_pageRect = zqRect();
+    m_sheets.clear();
     InitializeColorCache();
     m_page = -1;
     m_columnPages.clear();

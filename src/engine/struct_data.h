@@ -316,4 +316,7 @@ class zqStructData : public zqCSOAttr, public zqStructDataCB, public zqPDFData, 
     int32_t page = -1;
     std::string message;
   } m_unreadable;  ///< the page at which looking ahead has stopped
+
+  zqRect UsualSheet() const;
+  std::map<int32_t, zqRect> m_sheets;  ///< the pages that were read, as large as they are
 };

@@ -15,13 +15,13 @@ FONT = "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEn
 SENTENCE = "The harbour office keeps the timetable of the ferry and sends it to all who ask"
 
 
-def write_pdf(path, pages, font=FONT, extra=(), trailer=""):
-    """Object 3 is the font /F; extra objects are numbered from 4."""
+def write_pdf(path, pages, font=FONT, extra=(), trailer="", widths={}):
+    """Object 3 is the font /F; extra objects are numbered from 4. Some pages may have a width of their own."""
     first = 4 + len(extra)
     kids = " ".join(f"{first + 2 * i} 0 R" for i in range(len(pages)))
     objects = ["<< /Type /Catalog /Pages 2 0 R >>", f"<< /Type /Pages /Kids [{kids}] /Count {len(pages)} >>", font, *extra]
     for i, content in enumerate(pages):
-        objects += [f"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 792] /Resources << /Font << /F 3 0 R >> >> "
+        objects += [f"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {widths.get(i, 612)} 792] /Resources << /Font << /F 3 0 R >> >> "
                     f"/Contents {first + 2 * i + 1} 0 R >>", stream(content)]
     parts, table, size = ["%PDF-1.7\n"], ["0000000000 65535 f \n"], 9
     for number, body in enumerate(objects, 1):
@@ -111,6 +111,10 @@ def running_heads(tag):
                     + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n)))
                     for n in range(1, 5)])
         assert book.read.count("Harbour") == heads, (width, book.structure)
+    # One wide plan makes no slides of a report, whose heads would be their titles.
+    works = tag([(text(106, 740, "Harbour Works", 13) if n < 5 else "") + "".join(text(106, 680 - 14 * i, line) for i, line in
+                 enumerate(running_text(8, 5 * n))) for n in range(10)], widths={9: 1224})
+    assert works.read.count("Harbour Works") == 1, works.structure
     # On a page of another size the foot stands elsewhere.
     draft = tag(["".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
                  + text(106, 130 if n == 2 else 40, f"Draft of the harbour office, sheet {n} of 5, saved in May", 9) for n in range(1, 6)])
