@@ -103,6 +103,15 @@ def sums():
     return document(lines)
 
 
+def proof():
+    """The text refers to these formulas."""
+    lines, y = [], 700
+    for number, formula in enumerate(["a = b + c", "b = c + d", "c = d + e"], 1):
+        lines += [(72, y, 10, SENTENCE), (72, y - 12, 10, SENTENCE + "."), (72, y - 36, 10, f"({number})"), (120, y - 36, 10, formula)]
+        y -= 60
+    return document(lines)
+
+
 GEAR = ["Oar", "Two jackets", "Map", "A long rope", "Tea", "Warm clothes"]
 
 
@@ -473,6 +482,7 @@ CASES = {
     "remark": (exam("4 points"), "P[4points]L[LI[Lbl[2.]LBody[Whichplanetisthelargest?L[LI[Lbl[a)]"),
     "formulas": (formulas(), "P[a)xb)ydx]P[c)zd)w]"),
     "sums": (sums(), f"L[{items([f'{i + 2}+={9 - i % 4}' for i in range(18)], [f'({i + 1})' for i in range(18)])}]"),
+    "numbered formulas": (proof(), "]P[(2)b=c+d]P["),
     "small numbers": (small_numbers(), f"L[{items([text.replace(' ', '') for text in GEAR], [f'({i + 10})' for i in range(6)])}]"),
     "clauses": (clauses(), "".join(f"Part[H1[{number}.{title}]" + (f"L[{items([text[2:] for text in texts], '--')}]" if texts[0][0] == "-" else f"P[{''.join(texts)}]") + "]"
                                    for number, (title, texts) in enumerate(list(CLAUSES.items())[:-1], 1)).replace(" ", "")),

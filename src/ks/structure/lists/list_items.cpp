@@ -75,6 +75,19 @@ bool IsNumberedHeading(const zqDocSurvey& doc, uint32_t slot) {
          mayBeHeadings(record, doc.index.NextPGData(slot));
 }
 
+/// Whether a paragraph is a formula with its number, as "(5) a = b + c", to which the text around it refers.
+/// Those to be solved stand below each other.
+bool IsNumberedFormula(const zqDocSurvey& doc, uint32_t slot) {
+  const zqPGData& record = *doc.index.CurrPGData(slot);
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  if (!View(text).starts_with(L'(') || !IsEquation(text)) return false;
+  const auto counts = [&](uint32_t first, uint32_t second) {
+    return doc.index.CurrPGData(first) != nullptr && doc.index.CurrPGData(second) != nullptr &&
+           IsNextLabel(zqItemOf(doc, first).Count(), zqItemOf(doc, second).Count());
+  };
+  return !counts(slot - 1, slot) && !counts(slot, slot + 1);
+}
+
 zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
   const ContentsTitles contents(
       OutlineOf(doc.source.GetKeeper(zqKeeperDoc, kDocStructDataKeeper), zqOutlineOfContents));
@@ -93,6 +106,7 @@ zqListedItems FindListItems(zqDocSurvey& doc, const zqItemSeries& series) {
     // An item that others count on from is no foot, however far it stands below its heading, and no title,
     // though it may name one.
     if (doc.index.IsInContents(slot) || spoken.contains(slot) || IsNumberedHeading(doc, slot) ||
+        IsNumberedFormula(doc, slot) ||
         (role != zqItemSeries::kItems &&
          ((!HasBullet(doc, slot) && IsFooterHeader(doc.index, slot)) || contents.InTOCPageList(*record))) ||
         (paragraph != nullptr && IsFootnote(*paragraph)) || role == zqItemSeries::kTitles ||
