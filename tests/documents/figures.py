@@ -300,7 +300,8 @@ PAGES = {
     "steps_that_are_told": (document(lines(84, 4) + STEPS + lines(472, 16)), "8 F 5 F F 22", 1),
     # A sentence tells of the name and the price in its box, but not of what stands in others.
     "screens_with_a_sentence": (document(screens(True)), "3 F", 0),
-    "screens_with_names": (document(screens(False)), "F", 0),
+    # The names are all that the page says.
+    "screens_with_names": (document(screens(False)), "F 6", 0),
     "table_at_the_frame_of_a_drawing": (document(lines(84, 6) + TABLE_AT_A_FRAME + lines(420, 10)), "24 F 10", 13),
     "steps_with_broad_arrows": (document(in_gap(BROAD_ARROWS)), "16 F 16", 0),
     "area_over_the_foot_of_the_sheet": (document(lines(84, 20) + FILL.format(
