@@ -170,11 +170,26 @@ class ColumnLayer {
         separators.push_back({ColumnSeparator(Middle(gap), room)});
   }
 
+  /// The room that a text leaves between two columns when it ends before the second, or begins behind the
+  /// first; none when it stands in both.
+  std::optional<zqSegm> RoomBeside(const zqRect& text, int32_t separator) const {
+    for (const zqSegm& gap : Gaps(m_table.columns)) {
+      if (!gap.IsValInside(separator)) continue;
+      if (text.left < gap.start && text.right < gap.end) return zqSegm(text.right, gap.end);
+      if (text.left > gap.start && text.right > gap.end) return zqSegm(gap.start, text.left);
+    }
+    return std::nullopt;
+  }
+
+  /// A long text only pushes the separator aside.
   void Cut(int32_t row, const zqRect& text) {
     zqSeparators lower;
     for (zqWSTBeamRect& separator : separators) {
       zqRect& rect = separator.rect;
       if (!Overlap(rect, text)) continue;
+      if (const auto room = RoomBeside(text, Middle(rect.XProj()));
+          room && IsRealGap(*room) && !IntersectVertBeams(lower, RectOver({Above(row), Below(row)}, *room)))
+        lower.push_back({ColumnSeparator(Middle(*room), RectOver({Above(row), Below(row)}, *room)), false});
       if (row == 0) {
         rect.top = Below(row);
         continue;
