@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 
+#include "foundation/word_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
@@ -111,10 +112,14 @@ std::vector<Block> WithTextsApart(std::vector<Block> columns) {
 }  // namespace
 
 std::vector<Block> SentencesFrom(Bands bands, size_t& next) {
+  constexpr int kFewestWords = 4;  // of a sentence; others may be in a table
   const Band& first = bands[next];
   std::vector<Block> blocks = BlocksIn({&first, 1}, first.cells);
-  const auto isLine = [](const Block& block) { return block.lines.size() == 1 && block.HasWord(); };
-  if (blocks.size() < 2 || !std::ranges::all_of(blocks, isLine)) return {};
+  const auto isLine = [](const Block& block) { return block.lines.size() == 1; };
+  const auto isSentence = [&](const Block& block) {
+    return isLine(block) && CountWords(View(WideTextOf(*block.lines.front()))) >= kFewestWords;
+  };
+  if (blocks.size() < 2 || !std::ranges::all_of(blocks, isSentence)) return {};
   const auto edgeOf = [&](size_t i) {
     return i + 1 < blocks.size() ? first.cells.GetSegm(static_cast<int32_t>(i) + 1).start : first.place.right;
   };
