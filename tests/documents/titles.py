@@ -16,8 +16,8 @@ ARTICLES = ("Boats", "Nets", "Lamps", "Ropes")
 
 
 def sheet(*lines):
-    """A page of lines below each other: font, size and words, or "" for a gap. "^" centres a line, "_" makes it a link by its
-    colour and the line under it, and "/" slants it a little. Words between stars are bold."""
+    """A page of lines below each other: font, size and words, or "" for a gap. "^" centres a line, ">" moves it to the right, "_" makes
+    it a link by its colour and the line under it, and "/" slants it a little. Words between stars are bold."""
     page, y = "", 740
     for line in lines:
         if not line:
@@ -25,7 +25,7 @@ def sheet(*lines):
             continue
         font, size, words = line.split(" ", 2)
         y, width = y - 1.25 * int(size), len(words) * int(size) * 0.5
-        x = 306 - width / 2 if "^" in font else 72
+        x = 306 - width / 2 if "^" in font else 380 if ">" in font else 72
         slant = "0.98 0.17 -0.17 0.98" if "/" in font else "1 0 0 1"
         colour = "0 0 1 rg" if "_" in font else "0 g"
         shown = " ".join(f"/{'B' if i % 2 else font[0]} {size} Tf ({part}) Tj" for i, part in enumerate(words.split("*")))
@@ -35,6 +35,10 @@ def sheet(*lines):
 
 
 PICTURE = "".join(f"{206 + 40 * n} 560 m 306 660 l {246 + 30 * n} 600 l S\n" for n in range(6))
+LARGE = tuple(line.replace("F 11", "F 12") for line in TEXT)
+# Rows of names and numbers in small letters.
+TABLE = "".join(f"72 {y} m 552 {y} l S\n" for y in range(60, 741, 20)) + "".join(f"{x} 60 m {x} 740 l S\n" for x in range(72, 553, 80)) + "BT /F 7 Tf " + " ".join(
+    f"1 0 0 1 {x} {y} Tm ({'Boats and nets' if x < 80 else f'paid in {x * y}'}) Tj" for y in range(66, 740, 20) for x in range(76, 550, 80)) + " ET"
 # The colon of far-east text.
 WIDE_COLON = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold/Encoding<</Type/Encoding/Differences[128/uniFF1A]>>>>"
 
@@ -64,6 +68,16 @@ CASES = {
                "B 11 9.10-9.50 Nets", *TEXT, "B 11 9.50-10.30 Lamps", *TEXT)],
         ["H1 Harbour Day 2026", "H2 9.00 am on the old pier", "H2 9.00-9.50 Boats", "H2 9.00-9.10 Opening", "H2 9.10-9.50 Nets", "H2 9.50-10.30 Lamps"],
         {"link": "200 685 410 702"}),
+    "nobody who signs, but a title at the right of its text": (
+        [sheet("B 14 Fees", "", *TEXT, "", "B> 11 THE HARBOUR MASTER", "B> 12 Anna Lee", "", "F 9 AL/bm"),
+         sheet("B 14 Boats", "", *TEXT, "B> 14 Nets", "", *TEXT)], ["H1 Fees", "H1 Boats", "H1 Nets"]),
+    "no greeting, and no long sentence that an article begins with": (
+        [sheet("B 18 Harbour News", "", "B 12 Dear masters of all boats,", "", *TEXT, "B 16 New Lamps", "", "B 13 The lamps of the old pier will be lit again from the first night of winter,",
+               "B 13 as the council has found a way to pay for the oil.", "", *TEXT, "B 16 Old Nets", "", *TEXT)], ["H1 Harbour News", "H2 New Lamps", "H2 Old Nets"]),
+    "the titles before tables that hold most of what is said": (
+        [sheet("B_^ 12 T H E   H A R B O U R", "", "B^ 12 REPORT ON ALL BOATS THAT CAME TO THE OLD PIER IN THE", "B^ 12 WINTER AND ON WHAT WAS PAID FOR THEM.", "",
+               *LARGE, "B^ 12 R E P O R T", "", *LARGE * 3), sheet(*LARGE * 4), *[TABLE] * 6],
+        ["H1 T H E H A R B O U R", "H2 REPORT ON ALL BOATS THAT CAME TO THE OLD PIER IN THE WINTER AND ON WHAT WAS PAID FOR THEM.", "H2 R E P O R T"]),
     "a blue title with a line under it": ([sheet("B_^ 14 Harbour Town Hall", "", "B^ 12 Meeting of 3 May 2026", "", *TEXT, "B 11 Fees", *TEXT)], 
                                            ["H1 Harbour Town Hall", "H2 Meeting of 3 May 2026", "H3 Fees"]),
     "titles above lines that end in bold words": (

@@ -207,8 +207,10 @@ class FrontMatter {
     for (uint32_t slot = page.first; slot != 0 && slot <= page.last; slot = m_doc.index.NextSlot(slot)) {
       const zqPGData& record = *m_doc.index.CurrPGData(slot);
       if (record.m_headsNothing) continue;
-      const bool isText = record.m_font.vSize <= m_doc.fonts.UsualSize() + kHardlyLarger &&
-                          CountWords(View(record.m_unicode.Get())) > kMostWords && IsRunningText(record);
+      // Where tables hold most of what is said, the text may be larger than usual.
+      const bool isText =
+          (record.m_font.vSize <= m_doc.fonts.UsualSize() + kHardlyLarger || m_doc.looks.AreText(record)) &&
+          CountWords(View(record.m_unicode.Get())) > kMostWords && IsRunningText(record);
       items += record.m_type == zqTextListItem;
       if (++texts > kMostTexts || items > kMostItems || isText || record.m_type == zqTextTocItem ||
           IsAboveTable(slot) || m_doc.index.IsBelowTable(slot))
