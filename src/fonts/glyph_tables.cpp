@@ -1475,17 +1475,18 @@ constexpr const char* const kControlNames[] = {
     "coproduct", "unionmulti", "unionsq", "intersectionsq", "subsetsqequal", "supersetsqequal", "owner",
     "equivasymptotic", "similarequal", "lessmuch", "greatermuch", "follows", "precedesequal",
     "followsequal", "lessorequalslant", "greaterorequalslant", "turnstileleft", "turnstileright",
-    "latticetop", "bardbl", "vextenddouble", "triangleinv", "triangleright", "triangleleft", "squaresolid",
-    "angbracketleft", "angbracketright", "floorleft", "floorright", "ceilingleft", "ceilingright",
-    "arrowbothv", "arrowdblbothv", "arrownortheast", "arrowsoutheast", "arrownorthwest", "arrowsouthwest",
-    "mapsto", "harpoonleftup", "harpoonleftdown", "harpoonrightup", "harpoonrightdown", "vector", "hatwide",
-    "hatwider", "hatwidest", "tildewide", "tildewider", "tildewidest", "epsilon1", "rho1", "pi1", "lscript",
-    "planckover2pi", "planckover2pi1", "Rfractur", "Ifractur", "diameter", "H9004", "H9018", "H9021",
-    "H9024", "H9251", "H9252", "H9253", "H9254", "H9255", "H9258", "H9260", "H9261", "H9262", "H9263",
-    "H9266", "H9267", "H9268", "H9270", "H9273", "H9274", "H9275", "H9280", "H11001", "H11002", "H11003",
-    "H11005", "H11006", "H11009", "H11011", "H11015", "H11021", "H11022", "H11032", "H11033", "H11349",
-    "H11350", "H20648", "H20678", "H20844", "H20849", "H20850", "H20851", "H20852", "H20853", "H20854",
-    "H20855", "H20856", "H20873", "H20874", "H20875", "H20876", "H20881"};
+    "latticetop", "bardbl", "vextenddouble", "vextendsingle", "triangleinv", "triangleright",
+    "triangleleft", "squaresolid", "angbracketleft", "angbracketright", "floorleft", "floorright",
+    "ceilingleft", "ceilingright", "arrowbothv", "arrowdblbothv", "arrownortheast", "arrowsoutheast",
+    "arrownorthwest", "arrowsouthwest", "mapsto", "harpoonleftup", "harpoonleftdown", "harpoonrightup",
+    "harpoonrightdown", "vector", "hatwide", "hatwider", "hatwidest", "tildewide", "tildewider",
+    "tildewidest", "epsilon1", "rho1", "pi1", "lscript", "planckover2pi", "planckover2pi1", "Rfractur",
+    "Ifractur", "diameter", "H9004", "H9018", "H9021", "H9024", "H9251", "H9252", "H9253", "H9254", "H9255",
+    "H9258", "H9260", "H9261", "H9262", "H9263", "H9266", "H9267", "H9268", "H9270", "H9273", "H9274",
+    "H9275", "H9280", "H11001", "H11002", "H11003", "H11005", "H11006", "H11009", "H11011", "H11015",
+    "H11021", "H11022", "H11032", "H11033", "H11349", "H11350", "H20648", "H20678", "H20844", "H20849",
+    "H20850", "H20851", "H20852", "H20853", "H20854", "H20855", "H20856", "H20873", "H20874", "H20875",
+    "H20876", "H20881"};
 
 constexpr const char* const kControlUVs[] = {
     "FFFD", "00A0", "00AD", "0000", "0001", "0002", "0003", "0004", "0005", "0006", "0007", "0008", "0009",
@@ -1496,14 +1497,14 @@ constexpr const char* const kControlUVs[] = {
     "003E", "003F", "0040", "005B", "005C", "005D", "005E", "005F", "0060", "007B", "007C", "007D", "007E",
     "007F", "2009", "2022", "25EF", "2032", "00AC", "22C6", "2296", "2298", "2299", "22C4", "2240", "2A3F",
     "228E", "2294", "2293", "2291", "2292", "220B", "224D", "2243", "226A", "226B", "227B", "2AAF", "2AB0",
-    "2A7D", "2A7E", "22A2", "22A3", "22A4", "2016", "2016", "25BD", "25B7", "25C1", "25A0", "27E8", "27E9",
-    "230A", "230B", "2308", "2309", "2195", "21D5", "2197", "2198", "2196", "2199", "21A6", "21BC", "21BD",
-    "21C0", "21C1", "20D7", "02C6", "02C6", "02C6", "02DC", "02DC", "02DC", "03F5", "03F1", "03D6", "2113",
-    "210F", "210F", "211C", "2111", "2300", "0394", "03A3", "03A6", "03A9", "03B1", "03B2", "03B3", "03B4",
-    "03B5", "03B8", "03BA", "03BB", "03BC", "03BD", "03C0", "03C1", "03C3", "03C4", "03C7", "03C8", "03C9",
-    "03F5", "002B", "2212", "00D7", "003D", "00B1", "221E", "223C", "2248", "003C", "003E", "2032", "2033",
-    "2264", "2265", "2016", "2208", "221A", "0028", "0029", "005B", "005D", "007B", "007D", "27E8", "27E9",
-    "0028", "0029", "005B", "005D", "221A"};
+    "2A7D", "2A7E", "22A2", "22A3", "22A4", "2016", "2016", "007C", "25BD", "25B7", "25C1", "25A0", "27E8",
+    "27E9", "230A", "230B", "2308", "2309", "2195", "21D5", "2197", "2198", "2196", "2199", "21A6", "21BC",
+    "21BD", "21C0", "21C1", "20D7", "02C6", "02C6", "02C6", "02DC", "02DC", "02DC", "03F5", "03F1", "03D6",
+    "2113", "210F", "210F", "211C", "2111", "2300", "0394", "03A3", "03A6", "03A9", "03B1", "03B2", "03B3",
+    "03B4", "03B5", "03B8", "03BA", "03BB", "03BC", "03BD", "03C0", "03C1", "03C3", "03C4", "03C7", "03C8",
+    "03C9", "03F5", "002B", "2212", "00D7", "003D", "00B1", "221E", "223C", "2248", "003C", "003E", "2032",
+    "2033", "2264", "2265", "2016", "2208", "221A", "0028", "0029", "005B", "005D", "007B", "007D", "27E8",
+    "27E9", "0028", "0029", "005B", "005D", "221A"};
 
 constexpr const char* const kPrivateUseKeys[] = {
     "F634", "F635", "F636", "F637", "F638", "F639", "F63A", "F63B", "F63C", "F63D", "F63E", "F63F", "F640",

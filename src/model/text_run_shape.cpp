@@ -96,14 +96,16 @@ struct SpanOfLetters {
 
 /// The font's box tells it. One with signs for mathematics, or with those of far-east text that runs down the
 /// page, has a box as high as two lines or more for the sake of these: there the font says how high its
-/// letters are.
+/// letters are. Where the box is deeper than high, a few signs hang down, and its brackets and bars do not.
 SpanOfLetters LettersOf(const zqFontAttrsStruct& font, bool vertical) {
   constexpr int32_t kHalfSize = 500;
   const auto& host = font.host;
   if (vertical) return {double(host.right), double(host.left)};
   const bool hasTallSigns = host.top > 2 * host.ascent && host.ascent > kHalfSize;
-  return hasTallSigns ? SpanOfLetters{double(host.ascent), double(host.descent)}
-                      : SpanOfLetters{double(host.top), double(host.bottom)};
+  if (hasTallSigns) return {double(host.ascent), double(host.descent)};
+  const bool hasDeepSigns =
+      host.top > kHalfSize && host.top + host.bottom < 0 && 2 * host.top + host.bottom >= 0;
+  return {double(host.top), hasDeepSigns ? -double(host.top) / 4 : double(host.bottom)};
 }
 
 }  // namespace

@@ -44,6 +44,7 @@ TEST(GlyphNames, GiveTheirText) {
       {"negationslash", {0xAC}},
       {"diameter", {0x2300}},
       {"vextenddouble", {0x2016}},
+      {"vextendsingle", {'|'}},
       {"H11002", {0x2212}},
       {"tehwithhehinitial", {0xFCA5}},
       {"FL0052h", {0x52}},

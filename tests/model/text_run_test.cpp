@@ -375,6 +375,12 @@ TEST(TextRun, LettersAreFittedToTheirShapes) {
     EXPECT_NEAR(ascent, 88, 0.01) << top;
     EXPECT_NEAR(descent, -22, 0.01) << top;
   }
+  // One with a few signs that hang down, whatever it says of its letters.
+  font.host.top = 800;
+  font.host.bottom = font.host.descent = -960;
+  run->GetCharacterExtents(&ascent, &descent, false);
+  EXPECT_NEAR(ascent, 80, 0.01);
+  EXPECT_NEAR(descent, -20, 0.01);
   run->m_fontId = 0;
   run->GetCharacterExtents(&ascent, &descent, true);
   EXPECT_EQ(ascent, 0);

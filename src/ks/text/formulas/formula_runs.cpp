@@ -139,13 +139,15 @@ bool IsName(const zqTextRun& run) {
   return names.size() == 1 && std::cmp_equal(names[0].second - names[0].first, run.m_contentChars);
 }
 
-bool HasLimits(const zqTextRun& run) {
+bool HasSum(const zqTextRun& run) {
   const auto isOne = [](wchar_t c) {
     return (c >= L'\u220F' && c <= L'\u2211') || (c >= L'\u222B' && c <= L'\u2233') ||
            (c >= L'\u22C0' && c <= L'\u22C3');
   };
-  return std::ranges::any_of(View(run.m_unicode), isOne) || IsName(run);
+  return std::ranges::any_of(View(run.m_unicode), isOne);
 }
+
+bool HasLimits(const zqTextRun& run) { return HasSum(run) || IsName(run); }
 
 bool IsBesideMiddle(const zqTextRun& sign, zqTextRun& letter) {
   const zqRect &r = letter.m_visRect, &whole = sign.m_visRect;
@@ -220,7 +222,7 @@ bool HasFormula(zqTextLine& line) {
            (c >= L'\u20D0' && c <= L'\u20FF');
   };
   return HasParts(line) || std::ranges::any_of(zqRunsOf(line), [&](const zqTextRun* run) {
-           return std::ranges::any_of(View(run->m_unicode), isSign);
+           return std::ranges::any_of(View(run->m_unicode), isSign) || HasSum(*run);
          });
 }
 

@@ -59,6 +59,8 @@ bool Relates(const zqTextRun& run);
 std::vector<std::pair<size_t, size_t>> NamesIn(std::string_view text);
 /// Whether a run says no more than such a name.
 bool IsName(const zqTextRun& run);
+/// Whether a sum, a product or an integral is in the run.
+bool HasSum(const zqTextRun& run);
 /// Whether the run is a sign that has its limits above and below it: a sum, a product, an integral; or a name
 /// that has one below it.
 bool HasLimits(const zqTextRun& run);
@@ -86,7 +88,7 @@ std::vector<zqTextLine*> LinesBySize(zqCSO& page);
 zqTextRun* LetterAt(const PageRuns& page, zqTextLine& line, bool end);
 /// Whether a part of a formula was put into the line: that of a fraction, or an exponent.
 bool HasParts(zqTextLine& line);
-/// Whether a line has a formula: such parts, mathematical letters, relations, or accents of their own.
+/// Whether a line has a formula: such parts, mathematical letters, sums, relations, or accents of their own.
 bool HasFormula(zqTextLine& line);
 /// The lines that have, in the order of LinesBySize.
 std::vector<zqTextLine*> FormulasOf(zqCSO& page);

@@ -65,7 +65,7 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
   });
   std::ranges::stable_sort(near, {}, [&](const zqTextRun* run) { return gapTo(page.PlaceOf(*run)); });
   int32_t letters = 0;  // their size
-  for (zqTextRun* run : near) {
+  const auto take = [&](zqTextRun* run) {
     const zqRect r = page.PlaceOf(*run);
     // A sign is drawn as large as its formula needs it.
     const int32_t em = part.em > 0 && !HasLetters(run) ? part.em : std::max(part.em, EmOf(*run));
@@ -73,14 +73,19 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
     const int64_t beside = part.runs.empty() ? 0 : zqYProjOverlap(r, part.rect);
     if (100 * gapTo(r) > int64_t{kFarthest} * em &&
         (zqIsScriptSize(EmOf(*run), letters) ? 4 : 2) * beside < std::max(r.Height(), 1))
-      continue;
+      return false;
     // Larger letters right behind these, away from the bar, are the next line, as in a table of fractions.
-    if (letters > 0 && beside <= 0 && HasLetters(run) && zqIsScriptSize(letters, EmOf(*run))) continue;
+    if (letters > 0 && beside <= 0 && HasLetters(run) && zqIsScriptSize(letters, EmOf(*run))) return false;
     part.em = em;
     if (HasLetters(run)) letters = std::max(letters, EmOf(*run));
     part.runs.push_back(run);
     part.rect.Enclose(r);
-  }
+    return true;
+  };
+  std::vector<zqTextRun*> signs;  // that are too far off for an exponent, as the bars round its letter may be
+  for (zqTextRun* run : near)
+    if (!take(run) && !HasLetters(run)) signs.push_back(run);
+  std::ranges::for_each(signs, take);
   std::ranges::stable_sort(part.runs, {}, [&](const zqTextRun* run) { return page.PlaceOf(*run).left; });
   KeepRowsOfScripts(page, part);
   return part;

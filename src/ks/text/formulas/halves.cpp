@@ -16,7 +16,7 @@ namespace {
 /// Whether a run waits for what stands behind its last sign.
 bool EndsWithRelation(const zqTextRun& run) {
   const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
-  return text.length() > 0 && IsRelation(text[text.length() - 1]);
+  return (text.length() > 0 && IsRelation(text[text.length() - 1])) || (text.length() == 1 && HasSum(run));
 }
 
 /// Whether a sign is the accent of a letter in that line. It may have a width or none.
@@ -29,10 +29,14 @@ bool IsAccentIn(zqTextLine& line, zqTextRun& sign) {
   });
 }
 
-/// Whether two runs stand on one baseline, or beside each other at a sum, which may hang from its own.
+/// Whether two runs stand on one baseline, or beside each other at a sum, which may hang from its own, or at
+/// a tall bar or bracket, which has none.
 bool AreInOneRow(zqTextRun& run, zqTextRun& other, int32_t em) {
-  return AreOnOneBaseLine(run, other, em) || (HasLimits(run) && IsBesideMiddle(run, other)) ||
-         (HasLimits(other) && IsBesideMiddle(other, run));
+  const auto hangs = [](zqTextRun& sign) {
+    return HasLimits(sign) || (!HasLetters(&sign) && 2 * sign.m_visRect.Height() > 3 * EmOf(sign));
+  };
+  return AreOnOneBaseLine(run, other, em) || (hangs(run) && IsBesideMiddle(run, other)) ||
+         (hangs(other) && IsBesideMiddle(other, run));
 }
 
 /// Whether a bracket in larger type, as one round a fraction is set, has some letters beside its middle.
@@ -67,7 +71,7 @@ bool FillsGap(const PageRuns& page, zqTextLine& piece, zqTextLine& line) {
   const zqTextRun *before = nullptr, *behind = nullptr;
   for (zqTextRun* run : zqRunsOf(line)) {
     const zqRect& other = run->m_visRect;
-    if (RectsOverlap(r, other) || !AreOnOneBaseLine(*run, *zqRunsOf(piece).front(), em)) continue;
+    if (RectsOverlap(r, other) || !AreInOneRow(*run, *zqRunsOf(piece).front(), em)) continue;
     if (other.right <= r.left && (before == nullptr || other.right > before->m_visRect.right)) before = run;
     if (other.left >= r.right && (behind == nullptr || other.left < behind->m_visRect.left)) behind = run;
   }

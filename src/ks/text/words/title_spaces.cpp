@@ -165,13 +165,14 @@ void JoinLetters(std::vector<Piece>& pieces, const std::vector<int32_t>& gaps, b
   }
 }
 
-/// Such as those between two accented letters that have fonts of their own. Their gap has no other to be held
-/// against.
+/// Such as two accented letters that have fonts of their own, or a number and its unit. Their gap has no
+/// other to be held against.
 bool AreTwoLetters(const std::vector<Piece>& pieces) {
   std::wstring signs;
   for (const Piece& piece : pieces) signs.append(View(piece.run->m_unicode));
   std::erase(signs, L' ');
-  return signs.size() == 2 && std::all_of(signs.begin(), signs.end(), IsLetter);
+  if (signs.size() != 2) return false;
+  return (IsLetter(signs[0]) || IsPlainDigit(signs[0])) && IsLetter(signs[1]);
 }
 
 }  // namespace
