@@ -51,7 +51,9 @@ bool BeginsWithNumber(std::wstring_view text) {
 }
 
 bool IsDash(const zqTableCell& cell) {
-  const std::wstring text = TextOf(cell);
+  std::wstring text = TextOf(cell);
+  if (!text.empty() && IsCurrencySign(text[0]))
+    text.erase(0, std::min(text.find_first_not_of(L" \u00A0", 1), text.size()));
   return !text.empty() && (text == L"." || text.find_first_not_of(L"-\u2010\u2011\u2012\u2013\u2014\u2212") ==
                                                std::wstring_view::npos);
 }

@@ -29,7 +29,8 @@ std::wstring TextOf(const zqCSO& object);
 /// Digits without letters, but not with a row of dots as in a table of contents. A field stands for a number,
 /// and so does a tick.
 bool IsNumber(zqTableCell& cell);
-/// A dash stands for a number that is missing, or for a word; with statisticians a full stop does.
+/// A dash stands for a number that is missing, or for a word; with statisticians a full stop does. An account
+/// may have the sign of its currency before it.
 bool IsDash(const zqTableCell& cell);
 
 /// As amounts do, also with a sign before them or a unit behind them.

@@ -167,7 +167,15 @@ class ColumnLayer {
   void SetVertBeamsInBlock(const OneDSet& columns, const zqSegm& height) {
     for (const zqSegm& gap : Gaps(columns))
       if (const zqRect room = RectOver(height, gap); !IntersectVertBeams(separators, room))
-        separators.push_back({ColumnSeparator(Middle(gap), room)});
+        separators.push_back({ColumnSeparator(PlaceIn(gap), room)});
+  }
+
+  /// Where other rows have a separator in a gap, so that their cells stand below each other; else its middle.
+  int32_t PlaceIn(const zqSegm& gap) const {
+    const auto other = std::ranges::find_if(separators, [&](const zqWSTBeamRect& separator) {
+      return gap.start < separator.rect.left && separator.rect.right < gap.end;
+    });
+    return other == separators.end() ? Middle(gap) : Middle(other->rect.XProj());
   }
 
   /// The room that a text leaves between two columns when it ends before the second, or begins behind the
@@ -189,7 +197,7 @@ class ColumnLayer {
       if (!Overlap(rect, text)) continue;
       if (const auto room = RoomBeside(text, Middle(rect.XProj()));
           room && IsRealGap(*room) && !IntersectVertBeams(lower, RectOver({Above(row), Below(row)}, *room)))
-        lower.push_back({ColumnSeparator(Middle(*room), RectOver({Above(row), Below(row)}, *room)), false});
+        lower.push_back({ColumnSeparator(PlaceIn(*room), RectOver({Above(row), Below(row)}, *room)), false});
       if (row == 0) {
         rect.top = Below(row);
         continue;
