@@ -47,6 +47,13 @@ bool IsFilledRow(const zqTblStructParams& params) {
          !params.onPageTop && !params.onPageBottom;
 }
 
+/// Whether rows and columns of boxes are drawn all round, each with text. One may be empty, or missing at a
+/// corner. Two texts are what a box says below its title.
+bool AreFilledBoxes(const zqTblPrototype& grid, const zqTblStructParams& params) {
+  return params.rows > 1 && params.cols > 1 && params.IsClosed() && params.cellsWithText > 2 &&
+         params.cellsWithText + 1 >= grid.GetNumbOfCells();
+}
+
 /// The search on one page.
 class PageSearch {
  public:
@@ -287,7 +294,8 @@ class PageSearch {
       zqTblPrototype& grid = PayloadOf<zqTblPrototype>(element);
       const zqTblStructParams params =
           CalcTblStructParams(Text(), grid.GetNumbOfRows() == 1 ? WithoutTicks(grid, m_beams) : grid);
-      const bool rated = grid.confidence >= zqTableThreshold && !grid.hasFewLines;
+      const bool fewLines = grid.hasFewLines && !AreFilledBoxes(grid, params);
+      const bool rated = grid.confidence >= zqTableThreshold && !fewLines;
       if ((rated || IsOfOneMakeWithAnother(grid)) && IsTableAllTheSame(grid, params)) {
         if (const int16_t status = Accept(grid, params); status != zqStatusOK) return status;
         low.Detach(element);
