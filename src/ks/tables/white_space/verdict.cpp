@@ -116,8 +116,17 @@ class CellColumn {
 
 /// Whether rows have text in two of the columns. Addresses at the left and right of a letter's head have not,
 /// nor has most text with a word at its side. Two rows amid others are a table by their values alone, and one
-/// is none: the words of a song stand apart, too.
+/// is none: the words of a song stand apart, too. Nor is the one row in
+/// larger letters than the lines around it, a title, unless it has a value, as a dish with its price.
 bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
+  const auto isTitle = [&](const zqWSTLine& row) {
+    return &row != &matrix.front() && &row != &matrix.back() &&
+           std::ranges::all_of(row.lines, [&](const zqWSTText& text) {
+             return KindOf(text.text, false) != zqTextKind::kValue && IsLargerThan(text, *(&row - 1)) &&
+                    IsLargerThan(text, *(&row + 1));
+           });
+  };
+  const bool hasTitle = std::ranges::count_if(matrix, isTitle) == 1;
   int32_t values = 0;
   int32_t across = 0, alone = 0, since = 0;  // texts that begin in the first column, between rows across
   const zqWSTText* above = nullptr;
@@ -125,7 +134,9 @@ bool DoRowsGoAcross(const zqLineMatrix& matrix, const OneDSet& columns) {
     const auto filled =
         std::ranges::count_if(columns, [&](const zqSegm& column) { return TextIn(row, column) != nullptr; });
     const zqWSTText& first = FirstOf(row);
-    if (filled > 1) {
+    if (filled > 1 && hasTitle && isTitle(row)) {
+      since = 0;
+    } else if (filled > 1) {
       if (across++ > 0) alone += since;
       since = 0;
       values += KindOf(InReadingOrder(row).back()->text, false) == zqTextKind::kValue;
