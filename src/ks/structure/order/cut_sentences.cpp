@@ -6,11 +6,13 @@
 #include <utility>
 
 #include "foundation/list_labels.h"
+#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
+#include "ks/structure/order/steps.h"
 #include "ks/structure/order/text_parts.h"
 #include "model/container.h"
 #include "model/text_line.h"
@@ -122,6 +124,15 @@ bool StandsInSentence(zqCSO& above, zqCSO& box, zqCSO& beside, const zqOrderFram
          !before.GoesOnIn(aside) && !aside.GoesOnIn(next);
 }
 
+/// Whether the sentence at the end of a text goes on at the top of the next column, which is read before it.
+bool GoesOnInColumnBefore(const TextPart& text, const TextPart& column) {
+  constexpr int kFewestWords = 5;  // of a sentence; others may be in a table
+  return text.last != nullptr && column.first != nullptr && column.place.left >= text.place.right &&
+         column.place.bottom <= text.place.top && IsFull(*text.last) &&
+         CountWords(View(WideTextOf(*text.last))) >= kFewestWords &&
+         IsSentenceCut(*text.last, *column.first) && !text.last->FontDiffersFrom(column.first, false);
+}
+
 }  // namespace
 
 bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
@@ -143,5 +154,32 @@ void PutBoxesBehindTexts(std::vector<zqCSO*>& order, const zqOrderFrame& frame) 
       std::swap(order[i], order[i + 1]);
     if (StandsInSentence(*order[i], *order[i + 1], *order[i + 2], frame))
       std::swap(order[i + 1], order[i + 2]);
+  }
+}
+
+void ReadPastPictures(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
+  const auto whole = [&](zqCSO& block) { return TextPart(block, LinesFromTop(block, frame), frame); };
+  for (size_t first = 1; first + 2 < order.size(); ++first) {
+    // Behind the column stand pictures with what is said of them, and then the text.
+    size_t text = first + 1;
+    const zqCSO* picture = nullptr;
+    for (; text < order.size(); ++text) {
+      if (order[text]->IsOfType(zqTypeFigure)) {
+        picture = order[text];
+      } else if (picture == nullptr || !IsBelowPicture(*order[text], *picture, frame)) {
+        break;
+      }
+    }
+    if (picture == nullptr || text == order.size() || !IsOwnText(*order[first]) || !IsOwnText(*order[text]) ||
+        !IsOwnText(*order[first - 1]))
+      continue;
+    const TextPart before = whole(*order[first - 1]), column = whole(*order[first]),
+                   next = whole(*order[text]);
+    if (!GoesOnInColumnBefore(next, column) || !segm::Overlap(before.place.XProj(), next.place.XProj()) ||
+        before.GoesOnIn(column))
+      continue;
+    std::rotate(order.begin() + static_cast<std::ptrdiff_t>(first),
+                order.begin() + static_cast<std::ptrdiff_t>(text),
+                order.begin() + static_cast<std::ptrdiff_t>(text) + 1);
   }
 }

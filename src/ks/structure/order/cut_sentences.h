@@ -13,3 +13,7 @@ bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next);
 void ReadRoundBoxes(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
 /// Reads a box behind the text beside it, where a sentence of that goes on above or below both.
 void PutBoxesBehindTexts(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
+
+/// Reads a column to its end where pictures stand across it and the next one: the text below them, whose
+/// sentence goes on at the top of the next column, comes before that.
+void ReadPastPictures(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
