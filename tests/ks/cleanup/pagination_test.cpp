@@ -977,23 +977,28 @@ TEST(Pagination, TheAuthorOfTwoRecipesIsHeardWithEach) {
   for (const zqPGData* foot : feet) EXPECT_FALSE(zqIsPageLocation(foot->m_artifactLocation)) << foot->m_page;
 }
 
-// It comes between no sentence and the next. An equation has a number at the side, too.
+// It comes between no sentence and the next, unless the titles say it already. An equation has a number at
+// the side, too.
 TEST(Pagination, WhatStandsBesideTheNumberOfAPageRunsThoughItIsHeard) {
   const struct {
     std::vector<std::string> pieces;
-    bool runs;
-  } cases[] = {{{"Continued on the next page", "3"}, true}, {{"a + b = c", "(7)"}, false}};
-  for (const auto& [pieces, runs] : cases) {
+    bool runs, isSilent;
+  } cases[] = {{{"Continued on the next page", "3"}, true, false},
+               {{"CHAPTER 1. BOATS", "3"}, true, true},
+               {{"a + b = c", "(7)"}, false, false}};
+  for (const auto& [pieces, runs, isSilent] : cases) {
     Document document(5);
     for (int32_t page = 0; page < 5; ++page) {
       const std::string text(300, static_cast<char>('a' + page));
       document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
       if (page != 2) document.Add(page, std::to_string(page + 1), kTop, {6200, 6280, 4400, 4500});
     }
+    document.Add(1, "Chapter 1", kBody, {2000, 2200, 600, 1500}, 20);
+    document.Add(1, "Boats", kBody, {2400, 2600, 600, 1500}, 20);
     const zqPGData& foot = AddSpread(document, 2, pieces, 6200);
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     EXPECT_EQ(foot.m_runs, runs) << pieces.front();
-    EXPECT_FALSE(zqIsPageLocation(foot.m_artifactLocation)) << pieces.front();
+    EXPECT_EQ(zqIsPageLocation(foot.m_artifactLocation), isSilent) << pieces.front();
   }
 }
 

@@ -165,7 +165,7 @@ bool zqRunningTexts::IsDue(int64_t number, const Text& text, bool mayBeFirst) co
 
 /// The number of a page may stand elsewhere than those of the pages around, as below the beginning of a
 /// chapter, and with its name or beside other words. "Sheet 2" below "Sheet 1" is a name on a form.
-void zqRunningTexts::FindLoneNumbers() {
+void zqRunningTexts::FindLoneNumbers(const zqSaidNames& names) {
   for (Page& page : m_pages) {
     for (Text& text : page.texts) {
       const Side side = SideOf(page, text);
@@ -189,6 +189,7 @@ void zqRunningTexts::FindLoneNumbers() {
       if (!isNamed && !((isDue || isBeside) && IsOutside(page, text, side))) continue;
       text.side = side;
       text.countsOn |= isBeside;
+      std::erase_if(text.news, [&](size_t part) { return IsSaid(text, part, names); });
     }
   }
 }

@@ -223,7 +223,7 @@ void zqRunningTexts::FindRunning() {
   }
   while (std::ranges::count_if(places, [this](const Place& place) { return TakeBack(place); }) > 0) continue;
   FindShifted();
-  FindLoneNumbers();
+  FindLoneNumbers(names);
   KeepOnlyTexts();
   KeepWhatIsNew();
 }
