@@ -11,13 +11,14 @@ namespace {
 // These programs have two codes of their own, of which only letters, digits and most signs are those of
 // ASCII.
 
-/// The older one, from 11 on: ligatures, letters of single languages, accents. Blanks are codes that ASCII
-/// tells.
+/// The older one: Greek capitals, from 11 on ligatures, then letters of single languages, accents. Blanks are
+/// codes that ASCII tells.
 constexpr std::u16string_view kOldSigns =
+    u"\u0393\u0394\u0398\u039B\u039E\u03A0\u03A3\u03A5\u03A6\u03A8\u03A9"
     u"\uFB00\uFB01\uFB02\uFB03\uFB04\u0131\u0237`"
     u"\u00B4\u02C7\u02D8\u00AF\u02DA\u00B8\u00DF\u00E6\u0153\u00F8\u00C6"
     u"\u0152\u00D8";
-constexpr int kFirstOldSign = 11, kLastOldLigature = 15;
+constexpr int kFirstOldLigature = 11, kLastOldLigature = 15;
 
 /// The newer one, below the blank and from 128 on.
 constexpr std::u16string_view kNewSigns =
@@ -32,7 +33,7 @@ constexpr std::u16string_view kNewLetters =
     u"\u00D0\u00D1\u00D2\u00D3\u00D4\u00D5\u00D6\u0152\u00D8\u00D9\u00DA\u00DB\u00DC\u00DD\u00DE\u1E9E"
     u"\u00E0\u00E1\u00E2\u00E3\u00E4\u00E5\u00E6\u00E7\u00E8\u00E9\u00EA\u00EB\u00EC\u00ED\u00EE\u00EF"
     u"\u00F0\u00F1\u00F2\u00F3\u00F4\u00F5\u00F6\u0153\u00F8\u00F9\u00FA\u00FB\u00FC\u00FD\u00FE\u00DF";
-static_assert(kOldSigns.size() == 21 && kNewSigns.size() == 32 && kNewLetters.size() == 128);
+static_assert(kOldSigns.size() == 32 && kNewSigns.size() == 32 && kNewLetters.size() == 128);
 
 /// The code that a glyph had when its letters were set, which its name tells: "a65", "A" or "#41" at 65, or
 /// "65" anywhere, for some programs count the codes anew. -1 for other names.
@@ -45,6 +46,16 @@ int CodeInName(std::string_view name, int code) {
       std::from_chars(name.data() + digits, name.data() + name.size(), number, isEscaped ? 16 : 10);
   if (error != std::errc() || end != name.data() + name.size() || number > 255) return -1;
   return digits == 0 || number == code ? number : -1;
+}
+
+/// The same of names that count the codes by digits and letters from "A0" on, so that "BT" is 65.
+int CodeCountedInLetters(std::string_view name) {
+  constexpr int kRadix = 36, kFirst = 10 * kRadix;
+  const auto isSign = [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z'); };
+  int number = -1;
+  if (name.size() != 2 || !std::ranges::all_of(name, isSign)) return -1;
+  std::from_chars(name.data(), name.data() + name.size(), number, kRadix);
+  return number >= kFirst && number <= kFirst + 255 ? number - kFirst : -1;
 }
 
 /// The codes that have a glyph.
@@ -141,7 +152,8 @@ Digits WhatDigitsAre(const Widths& widths) {
 /// nothing but accents at the lowest codes.
 const Arrangement* ArrangementOf(const Widths& widths) {
   constexpr std::size_t kFew = 4;
-  const bool mayBeText = widths.begin()->first >= kFirstOldSign && WhatDigitsAre(widths) != Digits::kOthers;
+  const bool mayBeText =
+      widths.begin()->first >= kFirstOldLigature && WhatDigitsAre(widths) != Digits::kOthers;
   if (widths.size() < (mayBeText ? kFew : 2)) return nullptr;
   for (const double rounding : {0.5, 1.0}) {
     const bool isSigns = HasWidthsOf(kFormulaSigns, widths, rounding);
@@ -164,18 +176,31 @@ bool HoldsSums(const _t_FTFontData& font, const Widths& widths) {
          });
 }
 
-/// "(1+12)", as small fonts have it for what stands above and below a line.
-bool HoldsNumbers(const Widths& widths) {
+/// Few digits are known by their shape: they stand on the line, higher than wide. Signs at their places are
+/// raised, or wide, or hang.
+bool StandAsDigits(const _t_FTFontData& font, const Widths& widths) {
+  const auto& [left, top, right, bottom] = font.box;
+  return widths.begin()->first >= '0' && widths.rbegin()->first <= '7' && bottom <= 0 &&
+         -bottom <= top / 16 && top > right - left;
+}
+
+/// "(1+12)", as small fonts have it for what stands above and below a line. With many digits there may be
+/// letters, too.
+bool HoldsNumbers(const _t_FTFontData& font, const Widths& widths) {
   constexpr std::string_view kAmongDigits = "0123456789()[]+=,.";
-  return WhatDigitsAre(widths) == Digits::kOneWidth && std::ranges::all_of(widths, [&](const auto& glyph) {
-           return kAmongDigits.find(static_cast<char>(glyph.first)) != kAmongDigits.npos;
-         });
+  constexpr int kMany = 5;
+  if (WhatDigitsAre(widths) == Digits::kFew) return StandAsDigits(font, widths);
+  return WhatDigitsAre(widths) == Digits::kOneWidth &&
+         (std::distance(widths.lower_bound('0'), widths.upper_bound('9')) >= kMany ||
+          std::ranges::all_of(widths, [&](const auto& glyph) {
+            return kAmongDigits.find(static_cast<char>(glyph.first)) != kAmongDigits.npos;
+          }));
 }
 
 char16_t TextOfCode(int code, const Shown& shown, bool sentences) {
-  const bool old = sentences && shown.has(kFirstOldSign, kLastOldLigature);
+  const bool old = sentences && shown.has(kFirstOldLigature, kLastOldLigature);
   if (old) {
-    if (code >= kFirstOldSign && code < ' ') return kOldSigns[static_cast<std::size_t>(code - kFirstOldSign)];
+    if (code < ' ') return kOldSigns[static_cast<std::size_t>(code)];
     constexpr std::string_view kCodes = "\"<>\\{|\x7F";
     constexpr std::u16string_view kTexts = u"\u201D\u00A1\u00BF\u201C\u2013\u2014\u00A8";
     if (const std::size_t at = kCodes.find(static_cast<char>(code)); at != kCodes.npos && code < 128)
@@ -194,18 +219,24 @@ char16_t TextOfCode(int code, const Shown& shown, bool sentences) {
 
 bool ReadGlyphsNamedByCode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
   Shown shown;
-  std::map<std::uint16_t, int> named;  // what the codes are called
-  Widths widths;
+  std::map<std::uint16_t, std::string_view> names;
   for (int code = font->firstCode; code <= font->lastCode; ++code) {
     const auto at = static_cast<std::size_t>(code);
     const char* const name = temp.names.name(temp.codes[at]);
     const bool isShown = font->kind != kFontType3 || temp.ownNames[at] != nullptr;
     if (!isShown || name == nullptr || std::strcmp(name, ".notdef") == 0) continue;
-    const int own = CodeInName(name, code);
+    names[static_cast<std::uint16_t>(code)] = name;
+  }
+  const bool inLetters =
+      std::ranges::all_of(names, [](const auto& entry) { return CodeCountedInLetters(entry.second) >= 0; });
+  std::map<std::uint16_t, int> named;  // what the codes are called
+  Widths widths;
+  for (const auto& [code, name] : names) {
+    const int own = inLetters ? CodeCountedInLetters(name) : CodeInName(name, code);
     if (own < 0) return false;
     shown.codes[static_cast<std::size_t>(own)] = true;
-    named[static_cast<std::uint16_t>(code)] = own;
-    widths[own] = font->widths[at];
+    named[code] = own;
+    widths[own] = font->widths[code];
   }
   if (widths.empty()) return false;
   if (HoldsSums(*font, widths)) {
@@ -227,7 +258,7 @@ bool ReadGlyphsNamedByCode(const _t_FTTempFontData& temp, _t_FTFontData* font) {
     }
     return true;
   }
-  if (!HoldsNumbers(widths) && (isNumbered || !HoldsWords(shown))) return false;
+  if (!HoldsNumbers(*font, widths) && (isNumbered || !HoldsWords(shown))) return false;
 
   const bool oneWidth =
       std::ranges::all_of(widths, [&](const auto& glyph) { return glyph.second == widths.begin()->second; });

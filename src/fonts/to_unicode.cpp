@@ -56,6 +56,14 @@ bool isRestOfLigature(const _t_FTFontData& font, std::uint32_t code, std::string
   return letters.size() > 1 && letters.back() == codeOf(text);
 }
 
+/// Bitmap fonts may name a glyph by its code, counted by digits and letters. The 14th is "AE", and some
+/// programs take that for a letter.
+bool isNameOfCode(const _t_FTFontData& font, std::uint32_t code, std::string_view text) {
+  constexpr std::uint16_t kLetter = 0xC6;
+  return font.kind == kFontType3 && text.size() == 2 && codeOf(text) == kLetter &&
+         !unicodeOf(font, static_cast<std::uint16_t>(code)).unknown();
+}
+
 /// Whether the map has a value for private use, and the glyph's name a character. A font of pictures may call
 /// them after the letters of their codes.
 bool isToldByName(const _t_FTFontData& font, std::uint32_t code, std::string_view text) {
@@ -360,7 +368,8 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
     if (const UniView named = unicodeOf(*font, static_cast<std::uint16_t>(code)); !named.unknown())
       ++(named.count == 1 && bytes.size() == 2 && *named.values == codeOf(bytes) ? asNamed : otherwise);
     hasBlank |= bytes.size() == 2 && isAnyBlank(codeOf(bytes));
-    if (isRestOfLigature(*font, code, bytes) || isToldByName(*font, code, bytes)) {
+    if (isRestOfLigature(*font, code, bytes) || isNameOfCode(*font, code, bytes) ||
+        isToldByName(*font, code, bytes)) {
       font->mapContradicted = true;
       return true;
     }

@@ -96,7 +96,8 @@ TEST(SimpleFonts, NumberedNamesAreReadOnlyWhenEnoughOfThemAgree) {
 
 TEST(SimpleFonts, SignsOfMathematicsHangByTheirName) {
   const auto font = [](const std::string& box) {
-    return "<</Type/Font /Subtype/Type1 /BaseFont/ABCDEF+Signs /FirstChar 65 /LastChar 68 /Widths[900 900 900 900] "
+    return "<</Type/Font /Subtype/Type1 /BaseFont/ABCDEF+Signs /FirstChar 65 /LastChar 68 /Widths[900 900 "
+           "900 900] "
            "/FontDescriptor<</FontName/ABCDEF+Signs /Flags 4 /FontBBox[" +
            box + "]>> /Encoding<</Differences[65/summationtext/parenleftBigg/radical/a]>> >>";
   };
@@ -170,6 +171,14 @@ TEST(SimpleFonts, BitmapFontsNameTheirGlyphsByCode) {
        {{1, "99"}, {2, "11"}, {3, "111"}, {4, "46"}, {5, "100"}, {6, "101"}},
        "\x01\x02\x03",
        "0063 FB00 006F"},
+      {"codes that were counted by digits and letters",
+       {{1, "A1"}, {2, "AC"}, {3, "CP"}, {4, "CT"}, {5, "BA"}, {6, "D8"}, {7, "BC"}, {8, "D2"}},
+       "\x01\x02\x03\x06\x07",
+       "0394 FB01 0061 0074 0030"},
+      {"names that only look so",
+       {{1, "A1"}, {2, "AC"}, {3, "CP"}, {4, "CT"}, {5, "BA"}, {6, "D8"}, {7, "H4"}, {8, "D2"}},
+       "\x02\x03",
+       "FFFD FFFD"},
   };
   for (const Case& test : cases) {
     std::vector<int> widths;
@@ -195,6 +204,9 @@ TEST(SimpleFonts, BitmapFontsOfFormulasAreKnownByTheirWidths) {
        "03B1 03B3 002E 002F 0061"},
       {"a prime and an element", {{48, 19}, {50, 47}}, "2032 2208"},
       {"digits", {{43, 30}, {48, 19}, {49, 19}, {61, 30}}, "002B 0030 0031 003D"},
+      {"many digits, and letters without a vowel",
+       {{40, 26}, {48, 33}, {49, 33}, {50, 33}, {51, 33}, {54, 33}, {84, 47}, {105, 19}},
+       "0028 0030 0031 0032 0033 0036 0054 0069"},
       {"stops of a text may be as wide as arrows", {{44, 14}, {46, 14}}, "FFFD FFFD"},
       {"and its brackets, too", {{40, 20}, {41, 20}, {44, 14}, {46, 14}}, "FFFD FFFD FFFD FFFD"},
       {"glyphs that were numbered", {{10, 39}, {11, 39}, {12, 39}}, "FFFD FFFD FFFD"},
@@ -217,6 +229,16 @@ TEST(SimpleFonts, BitmapFontsOfFormulasAreKnownByTheirWidths) {
     FontFile file(BitmapFont({{1, "80"}, {2, "90"}}, {0, 53, 47}, box));
     ASSERT_TRUE(file.font()) << file.err;
     EXPECT_EQ(file.read("\x01\x02"), text) << "a sum and an integral hang from the line";
+  }
+  // A digit stands on it. A prime is raised, infinity is wide, and a part of a bracket hangs.
+  for (const auto& [box, text] : {std::pair("6 0 24 33", "0031"),
+                                  {"3 -1 37 44", "0031"},
+                                  {"3 4 20 46", "FFFD"},
+                                  {"3 -1 66 33", "FFFD"},
+                                  {"3 -80 30 3", "FFFD"}}) {
+    FontFile file(BitmapFont({{1, "49"}}, {0, 30}, box));
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read("\x01"), text) << box;
   }
 }
 

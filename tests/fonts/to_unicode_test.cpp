@@ -241,6 +241,21 @@ TEST(ToUnicode, TheNameOfALigatureTellsTheLettersThatItsMapLacks) {
   EXPECT_EQ(file.read("ABCDE"), "00540068 006600660069 0066 00660074 0069") << "what else a map says holds";
 }
 
+// Where codes are counted by digits and letters, "AE" is the 14th.
+TEST(ToUnicode, ANameThatCountsACodeIsNoLetter) {
+  for (const auto& [names, text] :
+       {std::pair("/AE/CP/CT/D2/D8/BA", "FB03"), {"/AE/a/e/n/t/period", "00C6"}}) {
+    FontFile file(
+        {std::string("<</Subtype/Type3 /FontBBox[0 0 1 1] /FontMatrix[0.01 0 0 0.01 0 0] /FirstChar 1 "
+                     "/Widths[51 40 41 42 43 20] /CharProcs<<>> /ToUnicode 3 0 R /Encoding<<"
+                     "/Differences[1") +
+             names + "]>> >>",
+         FontFile::stream("1 beginbfchar <01> <00C6> endbfchar")});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read("\x01"), text) << names;
+  }
+}
+
 // Some programs find no text for the blank, and name it after the code that it happens to have.
 TEST(ToUnicode, TheOneTextThatIsMissingIsTheBlank) {
   const std::string found = "3 beginbfchar <41> <0063> <42> <0061> <43> <0074> endbfchar";
