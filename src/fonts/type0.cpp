@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 
 #include "fonts/bytes.h"
 #include "fonts/cmap.h"
@@ -9,6 +10,7 @@
 #include "fonts/font_lib.h"
 #include "fonts/glyph_names.h"
 #include "fonts/sign_fonts.h"
+#include "fonts/standard_fonts.h"
 #include "fonts/streams.h"
 #include "fonts/truetype.h"
 #include "host/object_read.h"
@@ -83,6 +85,36 @@ bool readCidArray(ObxObj array, CidScratch<std::array<std::int16_t, Count>>* out
     }
   }
   return true;
+}
+
+/// Most common faces number their glyphs in one order, and subsets keep the numbers. The characters of that
+/// order where the letters are as wide as in one of these faces; else none.
+std::vector<std::uint16_t> CharactersInCommonOrder(const CidMetrics& metrics) {
+  constexpr std::int32_t kFirstFace = 4, kLastFace = 11;  // those whose letters differ in width
+  constexpr std::uint16_t kLetterA = 36, kLetterZ = 93;
+  constexpr int kFew = 6;
+  // That of the "post" table, without two glyphs that these faces do not have, and with a later sign.
+  std::vector<std::uint16_t> characters;
+  for (const std::string_view name : std::span(WGL4GlyphNames()->names, WGL4GlyphNames()->count)) {
+    if (name == "nonbreakingspace" || name == "apple") continue;
+    _t_UVs text{};
+    GlyphNameToUnicode({}, name == "currency" ? "Euro" : name, &text);
+    characters.push_back(text.count == 1 ? text.value[0] : std::uint16_t{0});
+  }
+  for (std::int32_t index = kFirstFace; index <= kLastFace; ++index) {
+    const StandardFont& face = StandardFontData(index);
+    int same = 0, others = 0;
+    for (const CidMetrics::Widths& range : metrics.widths) {
+      for (std::uint32_t glyph = std::max(range.first, kLetterA); glyph <= std::min(range.last, kLetterZ);
+           ++glyph) {
+        const std::uint16_t letter = characters[glyph];
+        if (letter > 'Z' && letter < 'a') continue;
+        ++(std::abs(range.width - face.widths[face.codes[letter]]) <= 1 ? same : others);
+      }
+    }
+    if (same >= kFew && others == 0) return characters;
+  }
+  return {};
 }
 
 }  // namespace
@@ -194,8 +226,10 @@ void ParseType0UniCMap(_t_FTData* document, _t_FTFontData* font, ObxObj cidFont,
 void ReadProgramTexts(_t_FTFontData* font, ObxObj cidFont) {
   constexpr std::uint16_t kFirstPlace = 0xF000, kLastPlace = 0xF0FF;
   if (font->hasOwnMap || font->codesAreText || !font->identityCollection || !font->encoding) return;
-  const std::vector<std::uint16_t> characters =
+  std::vector<std::uint16_t> characters =
       ReadTrueTypeCharacters(HostDictGet(HostDictGet(cidFont, FT_FontDescriptor_K), FT_FontFile2_K));
+  if (std::ranges::all_of(characters, [](std::uint16_t character) { return character == 0; }))
+    characters = CharactersInCommonOrder(font->metrics);
   if (characters.empty()) return;
   std::int32_t length = 0;
   const HostBytes map = StreamToChar(HostDictGet(cidFont, FT_CIDToGIDMap_K), &length);

@@ -12,5 +12,6 @@ void ParseType0Widths(_t_FTData*, _t_FTFontData*, ObxObj cidFont, std::int32_t u
 std::shared_ptr<const UniTable> CollectionTexts(_t_FTData*, const std::string& name, std::int32_t* err);
 /// The text of the character collection that the descendant font belongs to.
 void ParseType0UniCMap(_t_FTData*, _t_FTFontData*, ObxObj cidFont, std::int32_t* err);
-/// The text of a font whose own map tells nothing, where its program finds the glyphs by their characters.
+/// The text of a font whose own map tells nothing, where its program finds the glyphs by their characters, or
+/// where they are numbered as in common faces.
 void ReadProgramTexts(_t_FTFontData*, ObxObj cidFont);

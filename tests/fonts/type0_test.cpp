@@ -181,6 +181,27 @@ TEST(Type0Fonts, CharactersNumberedByUnicode) {
   EXPECT_EQ(file.read(std::string("\0 \x20\xAC\0\xFF\x4E\x01", 8)), "0020 20AC 00FF 4E01");
 }
 
+// Some programs write no map for them, and readers would say glyph numbers.
+TEST(Type0Fonts, CommonFacesAreKnownByTheWidthsOfTheirLetters) {
+  const struct {
+    const char *what, *widths, *text;
+  } cases[] = {
+      {"H e l o i t", "/W[3[278] 43[722] 68[556] 72[556] 76[222] 79[222] 82[556] 87[278] 182[222]]",
+       "0020 0048 0065 0069 2019 20AC"},
+      {"the same as a serif face",
+       "/W[3[250] 43[722] 68[444] 72[444] 76[278] 79[278] 82[500] 87[278] 182[333]]",
+       "0020 0048 0065 0069 2019 20AC"},
+      {"one is wider", "/W[3[278] 43[722] 68[556] 72[556] 76[222] 79[222] 82[556] 87[500] 182[222]]",
+       "0003 002B 0048 004C 00B6 00BC"},
+      {"too few", "/W[3[278] 43[722] 72[556] 76[222] 182[222]]", "0003 002B 0048 004C 00B6 00BC"},
+  };
+  for (const auto& [what, widths, text] : cases) {
+    FontFile file(composite("/Identity-H", "Identity", widths));
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read(std::string("\0\x03\0\x2B\0\x48\0\x4C\0\xB6\0\xBC", 12)), text) << what;
+  }
+}
+
 // Browsers write all fonts as composite ones, and do not say which is that of a typewriter.
 TEST(Type0Fonts, ATypewriterIsKnownByItsWidths) {
   const struct {
