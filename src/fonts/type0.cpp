@@ -228,11 +228,13 @@ void ReadProgramTexts(_t_FTFontData* font, ObxObj cidFont) {
   if (font->hasOwnMap || font->codesAreText || !font->identityCollection || !font->encoding) return;
   std::vector<std::uint16_t> characters =
       ReadTrueTypeCharacters(HostDictGet(HostDictGet(cidFont, FT_FontDescriptor_K), FT_FontFile2_K));
-  if (std::ranges::all_of(characters, [](std::uint16_t character) { return character == 0; }))
-    characters = CharactersInCommonOrder(font->metrics);
+  const bool tellsNone =
+      std::ranges::all_of(characters, [](std::uint16_t character) { return character == 0; });
+  if (tellsNone) characters = CharactersInCommonOrder(font->metrics);
   if (characters.empty()) return;
+  // A program whose glyphs were numbered anew has a map from the old numbers, which that order is about.
   std::int32_t length = 0;
-  const HostBytes map = StreamToChar(HostDictGet(cidFont, FT_CIDToGIDMap_K), &length);
+  const HostBytes map = StreamToChar(tellsNone ? ObxObj{} : HostDictGet(cidFont, FT_CIDToGIDMap_K), &length);
   const Bytes glyphs{map.get(), static_cast<std::uint32_t>(length)};
   const std::string_view name = StripSubsetPrefix(font->baseFontName);
   for (std::uint32_t code = font->firstCode; code <= font->lastCode; ++code) {

@@ -196,7 +196,9 @@ TEST(Type0Fonts, CommonFacesAreKnownByTheWidthsOfTheirLetters) {
       {"too few", "/W[3[278] 43[722] 72[556] 76[222] 182[222]]", "0003 002B 0048 004C 00B6 00BC"},
   };
   for (const auto& [what, widths, text] : cases) {
-    FontFile file(composite("/Identity-H", "Identity", widths));
+    auto objects = composite("/Identity-H", "Identity", widths + std::string("/CIDToGIDMap 4 0 R"));
+    objects.push_back(FontFile::stream(std::string(500, '\1')));  // the program's own numbers
+    FontFile file(objects);
     ASSERT_TRUE(file.font()) << file.err;
     EXPECT_EQ(file.read(std::string("\0\x03\0\x2B\0\x48\0\x4C\0\xB6\0\xBC", 12)), text) << what;
   }
