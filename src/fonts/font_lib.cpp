@@ -206,6 +206,18 @@ _t_FTFontData* FindCachedFont(_t_FTData* document, ObxObj dict) {
   return nullptr;
 }
 
+/// Only codes that a page shows are told so: a row may have 20,000 characters.
+void TellByDistance(_t_FTFontData* font, std::uint16_t code) {
+  for (std::size_t i = 0; i < kCharacterRows.size(); ++i) {
+    if (!font->rowDistances[i] || font->unicode.entries[code].set) return;
+    const std::int32_t character = code + *font->rowDistances[i];
+    if (!kCharacterRows[i].has(character)) continue;
+    const auto text = static_cast<std::uint16_t>(character);
+    AddUniUns16(font, code, &text, 1);
+    font->unicodeIncomplete = true;
+  }
+}
+
 _t_FTFontData* currentOr(_t_FTFontData* font, _t_FTData* document) {
   return font || !document ? font : document->current;
 }
@@ -324,6 +336,7 @@ std::int32_t CharCodeToUnicode(_t_FTFontData* font, _t_FTData* document, const s
   if (!font || !codes || !values || !count) return -2;
   std::int32_t done = 0;
   for (; done < length; ++done) {
+    TellByDistance(font, codes[done]);
     const UniView text = unicodeOf(*font, codes[done]);
     const std::int32_t size = std::min(text.count, kMostOfOneCode);
     if (size > capacity - *count) break;

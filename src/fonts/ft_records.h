@@ -230,6 +230,15 @@ struct GlyphOfCode {
   bool operator==(const GlyphOfCode&) const = default;
 };
 
+/// Characters that Chinese fonts have without a gap.
+struct CharacterRow {
+  std::int32_t first, last;
+  std::int32_t fewest;  ///< So many show the distance from their codes, where the rows before are known.
+  constexpr bool has(std::int32_t character) const { return character >= first && character <= last; }
+};
+/// The common characters, and the wide signs, which end with the letters.
+constexpr std::array<CharacterRow, 2> kCharacterRows{{{0x4E00, 0x9FA5, 6}, {0xFF01, 0xFF5E, 1}}};
+
 /// A font as the library keeps it from its first use until the run ends.
 struct _t_FTFontData {
   std::unique_ptr<_t_FTFontData> next;
@@ -270,6 +279,8 @@ struct _t_FTFontData {
   bool identityCollection =
       false;  ///< Codes without text read as their glyph number, which is never written.
   CidMetrics metrics;
+  /// How far the characters of each row lie from their codes, where the glyphs have their order.
+  std::array<std::optional<std::int32_t>, kCharacterRows.size()> rowDistances;
 
   UniTable unicode;
   std::array<HostFixed, 4> box{};     ///< Left, top, right, bottom in glyph units.

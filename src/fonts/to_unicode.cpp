@@ -334,6 +334,30 @@ void TellArabicLetters(_t_FTFontData* font) {
     SetCodeText(font, code, letters.data(), static_cast<std::int32_t>(letters.size()));
 }
 
+/// Some programs leave characters out of the map. Where the glyphs of a Chinese font have the order of their
+/// characters, those that it tells lie at one distance from their codes, and so do the others.
+void FindRowDistances(_t_FTFontData* font) {
+  if (font->singleByte) return;
+  std::vector<std::pair<std::int32_t, std::int32_t>> told;  // codes and their characters
+  eachCode(*font, [&](std::uint16_t code) {
+    const UniView text = unicodeOf(*font, code);
+    if (font->unicode.entries[code].inFile) told.emplace_back(code, text.count == 1 ? *text.values : 0);
+  });
+  for (std::size_t i = 0; i < kCharacterRows.size(); ++i) {
+    const CharacterRow& row = kCharacterRows[i];
+    const auto isInRow = [&row](const auto& entry) { return row.has(entry.second); };
+    const auto first = std::ranges::find_if(told, isInRow);
+    if (first == told.end() || std::ranges::count_if(told, isInRow) < row.fewest) return;
+    const std::int32_t distance = first->second - first->first;
+    const bool isOne = std::ranges::all_of(told, [&](const auto& entry) {
+      const std::int32_t expected = entry.first + distance;
+      return entry.second == expected || (!isInRow(entry) && !row.has(expected));
+    });
+    if (!isOne) return;
+    font->rowDistances[i] = distance;
+  }
+}
+
 /// For a map that builds on that of a character collection.
 void UseCollection(_t_FTData* document, const std::string& name, _t_FTFontData* font) {
   if (font->singleByte || document == nullptr) return;
@@ -501,6 +525,7 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
   }
   TellThaiMarks(font);
   TellArabicLetters(font);
+  FindRowDistances(font);
   // A map that tells all by itself can be written anew, with letters in their place.
   font->mapContradicted =
       (font->mapContradicted || hasLigatures) && !font->mapBuildsOnAnother && !font->mapBreaksOff;

@@ -256,6 +256,39 @@ TEST(ToUnicode, ANameThatCountsACodeIsNoLetter) {
   }
 }
 
+// Some programs leave characters out of it.
+TEST(ToUnicode, ChineseCharactersInTheirOrderNeedNoMap) {
+  const std::string row =
+      "6 beginbfchar <0443> <4E13> <045D> <4E2D> <1196> <5B66> <1870> <6240> <3635> <8005> <4D82> <9752> "
+      "endbfchar ";
+  const std::string sign = "1 beginbfchar <02D6> <FF1A> endbfchar ";
+  const struct {
+    const char* what;
+    std::string map;
+    const char* text;  // of a character, a wide comma and what is neither
+  } cases[] = {
+      {"both rows", row + sign, "5927 FF0C 01C4"},
+      {"one row", row, "5927 02C8 01C4"},
+      {"a sign alone", sign, "0F57 02C8 01C4"},
+      {"one that lies elsewhere", row + "1 beginbfchar <0900> <4E00> endbfchar", "0F57 02C8 01C4"},
+      {"a letter among them", row + sign + "1 beginbfchar <0900> <0041> endbfchar", "0F57 02C8 01C4"},
+  };
+  for (const auto& [what, map, text] : cases) {
+    FontFile file({identity(), kCidFont, FontFile::stream(map)});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_TRUE(HasToUni(file.font(), file.library)) << "the page may have no other character";
+    EXPECT_EQ(file.read("\x0F\x57\x02\xC8\x01\xC4"), text) << what;
+  }
+  FontFile file({identity(), kCidFont, FontFile::stream(row + sign)});
+  ASSERT_TRUE(file.font()) << file.err;
+  file.read("\x0F\x57\x02\xC8");
+  EXPECT_FALSE(HasToUni(file.library->current, file.library)) << "readers have to learn what a page shows";
+  ASSERT_TRUE(WriteToUni(file.library->current, file.library));
+  ASSERT_TRUE(file.font()) << file.err;
+  EXPECT_TRUE(file.library->current->unicode.entries[0x0F57].inFile);
+  EXPECT_EQ(file.read("\x0F\x57\x02\xC8\x11\x96"), "5927 FF0C 5B66");
+}
+
 // Some programs find no text for the blank, and name it after the code that it happens to have.
 TEST(ToUnicode, TheOneTextThatIsMissingIsTheBlank) {
   const std::string found = "3 beginbfchar <41> <0063> <42> <0061> <43> <0074> endbfchar";
