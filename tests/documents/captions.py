@@ -29,6 +29,8 @@ def heading(top, words):
 
 MEMBERS = "Table 1. Members of the board and of all its committees by town and by year"
 BODY = lines(100, 4), lines(300, 4)
+HOURS = rules([72, 152, 232], [160 + 20 * i for i in range(5)]) + "".join(
+    text(174 + 20 * row, words, x) for row in range(4) for x, words in [(78, f"at {9 + row}.15"), (158, f"berth{row}")])
 PAIR = picture(150, 270, 72, 224) + picture(150, 270, 316, 224)
 # The pages, and the tables, pictures and captions on them as they follow each other.
 DOCUMENTS = {
@@ -58,6 +60,7 @@ DOCUMENTS = {
                      "Table[Table 1. Members by town]P[Table 1 (cont'd). Towns of the north"),
     "sentence": ([BODY[0] + text(170, "Table 1 shows the members.") + table(180) + BODY[1]], "Table["),
     "date_above_a_list": ([heading(100, "Who brings what?") + text(160, "Saturday 22 June, in the yard") + table(170) + text(290, "If it rains, we meet inside.")], "Table["),
+    "hour_below_hours": ([heading(100, "Who comes when?") + HOURS + text(256, "at 14.30 coffee in the yard"), lines(100, 20)], "Table["),
     "headings": ([lines(100, 30)] + [heading(100, f"Annex {n}. Fees") + table(120) + lines(230, 20) for n in range(1, 5)], "Table[" * 4),
 }
 

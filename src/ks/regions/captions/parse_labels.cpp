@@ -169,6 +169,17 @@ void AddLinesBelowCaptions(zqCSO& page, std::vector<zqLabelInfo>& captions) {
   }
 }
 
+/// Whether a row of a table begins with the word that may name a caption, as "at 9.30" does among other
+/// hours: then the text is a row, too.
+bool BeginsAsRowsDo(const zqLabelInfo& text, zqCSO& table) {
+  return std::ranges::any_of(zqCollect(table, zqTypeTableCell), [&](const zqCSO* cell) {
+    const zqTextLine* const line = FirstLineOf(*cell);
+    Text word, number;
+    return line != nullptr && zqParseLabelKS::GetCaptionWords(TextOf(*line, false), word, number) &&
+           View(word) == View(text.item.captionWord);
+  });
+}
+
 /// By direction; those above the diagram the nearest first, the others in document order.
 std::vector<zqLabelInfo> FindLabels(const std::vector<zqLabelInfo>& paragraphs, const zqRect& diagram,
                                     const zqRect& page) {
@@ -231,9 +242,10 @@ bool zqParseLabelKS::Process(zqCSO* page) {
            std::ranges::count(labels, rect, &zqLabelInfo::diagramRect) > 0;
   });
   const std::vector<zqLabelInfo> paragraphs = ShortParagraphs(*page);
-  for (const zqCSO* diagram : diagrams) {
-    std::ranges::move(FindLabels(paragraphs, diagram->m_visRect, page->m_visRect),
-                      std::back_inserter(labels));
+  for (zqCSO* diagram : diagrams) {
+    std::ranges::copy_if(FindLabels(paragraphs, diagram->m_visRect, page->m_visRect),
+                         std::back_inserter(labels),
+                         [&](const zqLabelInfo& text) { return !BeginsAsRowsDo(text, *diagram); });
   }
   for (const zqLabelInfo& label : labels) {
     if (!list->Append(static_cast<uint32_t>(PageIndex()), nullptr, new zqLabelInfo(label), zqOwnedToo))
