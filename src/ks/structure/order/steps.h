@@ -33,6 +33,9 @@ bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, c
 bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
 /// Whether a text stands directly below a picture.
 bool IsBelowPicture(const zqCSO& text, const zqCSO& picture, const zqOrderFrame& frame);
+/// Whether a text between pictures is a title of the next, though it may stand nearer to the last: only such
+/// texts stand between these pictures, one above the first, and none right below the last.
+bool IsTitleOfNext(std::vector<zqCSO*> objects, const zqCSO& text, const zqOrderFrame& frame);
 /// Of pictures side by side, each is read with the text directly below it: its name, or notes on it.
 void PutTextsBelowPictures(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
 

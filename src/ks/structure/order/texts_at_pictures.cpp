@@ -100,26 +100,6 @@ Lines LinesOf(const Objects& objects) {
   return lines;
 }
 
-/// Whether a text between pictures is a title of the next, though it may stand nearer to the last: only such
-/// texts stand between these pictures, one above the first, and none below the last.
-bool IsTitleOfNext(Objects objects, const zqCSO& text, const zqOrderFrame& frame) {
-  const auto at = [&](const zqCSO* object) { return frame.AsRead(object->m_visRect); };
-  std::erase_if(objects,
-                [&](const zqCSO* object) { return !segm::Overlap(at(object).XProj(), at(&text).XProj()); });
-  std::ranges::stable_sort(objects, {}, [&](const zqCSO* object) { return at(object).top; });
-  const auto isPicture = [](const zqCSO* object) { return IsPicture(*object); };
-  const auto first = std::ranges::find_if(objects, isPicture);
-  const auto end = std::find_if(objects.rbegin(), objects.rend(), isPicture).base();
-  if (first == objects.begin() || std::find(first, end, &text) == end) return false;
-  const auto isAlike = [&](const zqCSO* other) {
-    return other->IsOfType(zqTypeRegion) && LookAlike(*other, text) &&
-           !IsRunningText(LinesOf(zqKids(*other, zqTypeTextLine)));
-  };
-  return std::all_of(std::prev(first), end,
-                     [&](const zqCSO* one) { return isPicture(one) || isAlike(one); }) &&
-         (end == objects.end() || !isAlike(*end));
-}
-
 /// Whether texts side by side are the columns of a table that stands at the pictures by chance: written row
 /// by row, without a sentence that goes on below.
 bool AreColumnsOfTable(const std::vector<Objects>& parts) {
@@ -172,6 +152,24 @@ bool IsBelowPicture(const zqCSO& text, const zqCSO& picture, const zqOrderFrame&
   const zqRect below = frame.AsRead(text.m_visRect), place = frame.AsRead(picture.m_visRect);
   return IsPicture(picture) && text.IsOfType(zqTypeRegion) && segm::Overlap(below.XProj(), place.XProj()) &&
          below.top >= segm::Middle(place.YProj()) && below.top - place.bottom <= kNear;
+}
+
+bool IsTitleOfNext(Objects objects, const zqCSO& text, const zqOrderFrame& frame) {
+  const auto at = [&](const zqCSO* object) { return frame.AsRead(object->m_visRect); };
+  std::erase_if(objects,
+                [&](const zqCSO* object) { return !segm::Overlap(at(object).XProj(), at(&text).XProj()); });
+  std::ranges::stable_sort(objects, {}, [&](const zqCSO* object) { return at(object).top; });
+  const auto isPicture = [](const zqCSO* object) { return IsPicture(*object); };
+  const auto first = std::ranges::find_if(objects, isPicture);
+  const auto end = std::find_if(objects.rbegin(), objects.rend(), isPicture).base();
+  if (first == objects.begin() || std::find(first, end, &text) == end) return false;
+  const auto isAlike = [&](const zqCSO* other) {
+    return other->IsOfType(zqTypeRegion) && LookAlike(*other, text) &&
+           !IsRunningText(LinesOf(zqKids(*other, zqTypeTextLine)));
+  };
+  return std::all_of(std::prev(first), end,
+                     [&](const zqCSO* one) { return isPicture(one) || isAlike(one); }) &&
+         (end == objects.end() || !isAlike(*end) || !IsBelowPicture(**end, **std::prev(end), frame));
 }
 
 void PutTextsBelowPictures(Objects& order, const zqOrderFrame& frame) {

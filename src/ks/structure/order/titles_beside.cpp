@@ -72,11 +72,13 @@ class TitledRow {
   bool IsNearerAbove(const Objects& fromBelow, const zqCSO& thing) const {
     const int32_t white = HeightOf(thing).start - HeightOf(*fromBelow.front()).end;
     const zqCSO& top = *fromBelow.back();
-    return std::ranges::any_of(m_order, [&](const zqCSO* other) {
-      const int32_t above = HeightOf(top).start - HeightOf(*other).end;
-      return other->IsOfType(zqAnyDiagram) && above >= 0 && above < white &&
-             segm::Overlap(WidthOf(top), WidthOf(*other));
-    });
+    return std::ranges::any_of(m_order,
+                               [&](const zqCSO* other) {
+                                 const int32_t above = HeightOf(top).start - HeightOf(*other).end;
+                                 return other->IsOfType(zqAnyDiagram) && above >= 0 && above < white &&
+                                        segm::Overlap(WidthOf(top), WidthOf(*other));
+                               }) &&
+           !IsTitleOfNext(m_order, *top.Parent(), m_frame);
   }
 
   const zqOrderFrame& m_frame;
