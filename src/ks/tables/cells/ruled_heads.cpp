@@ -10,6 +10,7 @@
 
 #include "foundation/letter_case.h"
 #include "ks/cleanup/ruling_lines/beam.h"
+#include "ks/common/amounts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -207,15 +208,22 @@ struct Name {
   std::vector<zqTextLine*> lines{};
 };
 
-/// Whether one of several lines is a number, and no year or reference to a note, as "(3)": then there is a
-/// row of values among them.
+/// Whether it is a dash, as accounts write where there is no amount, be it behind a currency sign.
+bool IsMissingAmount(std::wstring_view text) {
+  const auto isPart = [](wchar_t c) { return IsWideDash(c) || IsCurrencySign(c) || IsWideBlank(c); };
+  return std::ranges::all_of(text, isPart) && std::ranges::count_if(text, IsWideDash) == 1;
+}
+
+/// Whether one of several lines is a number, and no year or reference to a note, as "(3)", or a dash instead:
+/// then there is a row of values among them.
 bool HoldsValue(const std::vector<zqTextLine*>& lines) {
   return lines.size() > 1 && std::ranges::any_of(lines, [](const zqTextLine* line) {
            const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
            const bool isYear =
                text.length() == 4 && (View(text).starts_with(L"19") || View(text).starts_with(L"20"));
-           return !isYear && !View(text).starts_with(L'(') && std::ranges::any_of(View(text), IsWideDigit) &&
-                  !HasLetter(View(text));
+           return IsMissingAmount(View(text)) ||
+                  (!isYear && !View(text).starts_with(L'(') && std::ranges::any_of(View(text), IsWideDigit) &&
+                   !HasLetter(View(text)));
          });
 }
 
