@@ -11,6 +11,7 @@
 #include "foundation/letter_case.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/amounts.h"
+#include "ks/common/dates.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -214,16 +215,17 @@ bool IsMissingAmount(std::wstring_view text) {
   return std::ranges::all_of(text, isPart) && std::ranges::count_if(text, IsWideDash) == 1;
 }
 
-/// Whether one of several lines is a number, and no year or reference to a note, as "(3)", or a dash instead:
+/// Whether one of several lines is a number, and no date or reference to a note, as "(3)", or a dash instead:
 /// then there is a row of values among them.
 bool HoldsValue(const std::vector<zqTextLine*>& lines) {
   return lines.size() > 1 && std::ranges::any_of(lines, [](const zqTextLine* line) {
            const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
            const bool isYear =
                text.length() == 4 && (View(text).starts_with(L"19") || View(text).starts_with(L"20"));
+           const bool isDay = IsDay(View(text)) || std::ranges::count(View(text), L'/') == 2;
            return IsMissingAmount(View(text)) ||
-                  (!isYear && !View(text).starts_with(L'(') && std::ranges::any_of(View(text), IsWideDigit) &&
-                   !HasLetter(View(text)));
+                  (!isYear && !isDay && !View(text).starts_with(L'(') &&
+                   std::ranges::any_of(View(text), IsWideDigit) && !HasLetter(View(text)));
          });
 }
 
@@ -239,37 +241,47 @@ class RuledHead {
   explicit RuledHead(zqTable& table) : m_table(table), m_rows(PrintedRowsOf(table)) {}
 
   bool Mend() {
-    if (!FindFoot()) return false;
-    // The first rows of values may have no line above them.
-    while (!FindHead()) {
-      if (--m_head == 0) return false;
-      m_foot = segm::Middle({m_rows[m_head - 1].text.bottom,
-                             std::max(m_rows[m_head - 1].text.bottom, m_rows[m_head].text.top)});
-    }
+    if (!(FindFoot(true) && FindHeadAboveFoot()) && !(FindFoot(false) && FindHeadAboveFoot())) return false;
     for (size_t i = m_head; i < m_rows.size(); ++i)
       if (!PutInPlace(m_rows[i])) return false;
     return MakeHead();
   }
 
  private:
-  /// The first line that is drawn right across the table.
-  bool FindFoot() {
+  /// The first line that is drawn right across the table, or else from the names above it to the end: the
+  /// names of rows may have no head.
+  bool FindFoot(bool across) {
     constexpr size_t kMostRows = 10;
     const zqRect table = VisibleRectOf(m_table);
     m_rules = RulesAcross(table);
+    zqRect names;  // all above
     for (size_t i = 1; i + 1 < m_rows.size() && i <= kMostRows; ++i) {
       const zqRect &above = m_rows[i - 1].text, &below = m_rows[i].text;
       if (!above.IsValid() || !below.IsValid()) continue;
+      names.Enclose(above);
       const zqSegm between(segm::Middle(above.YProj()), segm::Middle(below.YProj()));
-      const auto rule = std::ranges::find_if(m_rules, [&](const zqRect& r) {
-        return between.IsValInside(r.top) && 10 * int64_t{r.Width()} >= 9 * int64_t{table.Width()};
-      });
+      const auto isUnderAll = [&](const zqRect& r) {
+        return across ? 10 * int64_t{r.Width()} >= 9 * int64_t{table.Width()}
+                      : std::min(names.left - r.left, r.right - table.right) >= -kOneStorey;
+      };
+      const auto rule = std::ranges::find_if(
+          m_rules, [&](const zqRect& r) { return between.IsValInside(r.top) && isUnderAll(r); });
       if (rule == m_rules.end()) continue;
       m_head = i;
       m_foot = rule->top;
       return true;
     }
     return false;
+  }
+
+  /// The first rows of values may have no line above them.
+  bool FindHeadAboveFoot() {
+    while (!FindHead()) {
+      if (--m_head == 0) return false;
+      m_foot = segm::Middle({m_rows[m_head - 1].text.bottom,
+                             std::max(m_rows[m_head - 1].text.bottom, m_rows[m_head].text.top)});
+    }
+    return true;
   }
 
   bool FindHead() {
