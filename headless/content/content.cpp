@@ -174,6 +174,7 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
   const FontMetrics& metrics = run.font->metrics();
   layout_.bytes.assign(1, 0);
   layout_.along.assign(1, 0);
+  layout_.blank.clear();
   const std::string_view codes = run.codes;
   for (std::size_t at = 0; at < codes.size();) {
     const Glyph glyph = metrics.next(codes.substr(at));
@@ -182,6 +183,8 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
     at += glyph.length;
     layout_.bytes.push_back(static_cast<std::uint32_t>(at));
     layout_.along.push_back(layout_.along.back() + advance);
+    if (glyph.blank > 0) layout_.blank.resize(layout_.along.size() - 1, 0);
+    if (glyph.blank > 0) layout_.blank.back() = glyph.blank;
   }
   const Matrix m = layout_.matrix = run.full();
   layout_.edges.clear();

@@ -258,6 +258,7 @@ struct TextElem : HostElemRec {
     Matrix matrix;           ///< The run's own, in full.
     std::vector<std::uint32_t> bytes;
     std::vector<double> along;
+    std::vector<double> blank;  ///< What of each character's way lies behind its glyph; mostly none.
     // Upright text stands between two lines of the page, and its characters begin and end at these places
     // there. None for other text.
     std::vector<HostFixed> edges;

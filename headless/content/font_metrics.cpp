@@ -120,6 +120,31 @@ GlyphBox type3Box(QPDFObjectHandle dict) {
   return drawn.empty() ? box : drawn;
 }
 
+/// How wide a TrueType program draws its glyphs, in ems. None when it does not tell.
+std::vector<float> widthsIn(std::string_view program) {
+  const auto number = [](std::string_view from, std::size_t at, std::size_t bytes) {
+    std::size_t value = 0;
+    for (std::size_t i = at; i < at + bytes; ++i)
+      value = value << 8 | (i < from.size() ? static_cast<unsigned char>(from[i]) : 0);
+    return value;
+  };
+  const auto table = [&](std::string_view name) {
+    const std::size_t count = number(program, 4, 2);
+    for (std::size_t record = 12; record < 12 + 16 * count && record < program.size(); record += 16)
+      if (program.substr(record, 4) == name)
+        return program.substr(std::min(program.size(), number(program, record + 8, 4)),
+                              number(program, record + 12, 4));
+    return std::string_view();
+  };
+  const std::string_view metrics = table("hmtx");
+  const auto em = static_cast<float>(number(table("head"), 18, 2));
+  const std::size_t count = std::min(number(table("hhea"), 34, 2), metrics.size() / 4);
+  std::vector<float> widths;
+  for (std::size_t glyph = 0; em > 0 && glyph < count; ++glyph)
+    widths.push_back(static_cast<float>(number(metrics, 4 * glyph, 2)) / em);
+  return widths;
+}
+
 }  // namespace
 
 GlyphBox GlyphBox::of(QPDFObjectHandle array) {
@@ -374,7 +399,15 @@ void FontMetrics::readComposite(QPDFObjectHandle dict, Effort& effort) {
       }
     }
   }
-  if (!cmap_->vertical()) return;
+  if (!cmap_->vertical()) {
+    // Some programs leave the widths out and place each letter by itself.
+    auto descriptor = font.getKey("/FontDescriptor");
+    auto program = descriptor.isDictionary() ? descriptor.getKey("/FontFile2") : descriptor;
+    if (!cidWidths_.empty() || !program.isStream() || font.getKey("/CIDToGIDMap").isStream()) return;
+    const std::string data = decodedData(program);
+    if (effort.spendOnBytes(data.size())) drawnWidths_ = widthsIn(data);
+    return;
+  }
   if (auto both = font.getKey("/DW2"); both.isArray() && both.getArrayNItems() >= 2) {
     defaultY_ = valueOf(both.getArrayItem(0)) / 1000;
     defaultAdvance_ = valueOf(both.getArrayItem(1)) / 1000;
@@ -432,7 +465,11 @@ GlyphBox FontMetrics::lettersIn(const GlyphBox& described) const {
 Glyph FontMetrics::mapped(std::string_view text) const {
   const std::size_t length = cmap_->codeLength(text);
   const std::uint32_t cid = cmap_->cid(text.substr(0, length));
-  if (!cmap_->vertical()) return {length, width(cid)};
+  if (!cmap_->vertical()) {
+    const double advance = width(cid);
+    const double drawn = cid < drawnWidths_.size() ? drawnWidths_[cid] : 0;
+    return {length, advance, drawn > 0 && drawn < advance ? advance - drawn : 0};
+  }
   const auto found = verticals_.find(cid);
   return {length, found != verticals_.end() ? found->second.advance : defaultAdvance_};
 }

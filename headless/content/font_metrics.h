@@ -51,6 +51,7 @@ class CMap {
 struct Glyph {
   std::size_t length;  ///< Bytes of its code.
   double advance;      ///< In ems, along the line; downwards is negative.
+  double blank = 0;    ///< What of that lies behind the glyph, where the font tells of no width.
 };
 
 /// What the glyphs of a font cover, in their own units. A file may give the sides in any order.
@@ -102,6 +103,8 @@ class FontMetrics {
   std::array<float, 256> widths_{};
   std::shared_ptr<const CMap> cmap_;
   std::vector<float> cidWidths_;  ///< Below 0: the default.
+  /// Of a font that gives no widths, how wide its program draws each glyph.
+  std::vector<float> drawnWidths_;
   struct Vertical {
     float advance, x, y;
   };

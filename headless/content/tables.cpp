@@ -56,14 +56,15 @@ HostQuad characterQuad(const TextElem& text, std::int32_t character) {
   const auto& layout = text.layout(index);
   // The glyphs of drawings that stand upside down hang from the line, each as far as it is drawn.
   const bool hangs = text.runs[index].font->metrics().isType3() && layout.matrix.determinant() < 0;
-  if (!layout.edges.empty() && !hangs) {
+  const double blank = within < layout.blank.size() ? layout.blank[within] : 0;
+  if (!layout.edges.empty() && !hangs && blank == 0) {
     const HostFixed start = layout.edges[within], end = layout.edges[within + 1];
     return {{start, layout.top}, {end, layout.top}, {start, layout.bottom}, {end, layout.bottom}};
   }
   const Run& run = text.runs[index];
   const FontMetrics& metrics = run.font->metrics();
   const Matrix& m = layout.matrix;
-  const double from = layout.along[within], to = layout.along[within + 1];
+  const double from = layout.along[within], to = layout.along[within + 1] - blank;
   const auto point = [&](double x, double y) { return HostPoint{toFixed(m.x(x, y)), toFixed(m.y(x, y))}; };
   if (!metrics.vertical()) {
     const auto [bottom, top] =

@@ -363,6 +363,47 @@ TEST_F(PageText, CharactersStandWhereTheFontPutsThem) {
   }
 }
 
+/// A TrueType program that tells nothing but how wide its glyphs are, in thousandths.
+std::string programOf(const std::vector<std::size_t>& widths) {
+  const auto word = [](std::size_t value) {
+    return std::string{static_cast<char>(value >> 8), static_cast<char>(value)};
+  };
+  const std::string gap(34, '\0');
+  std::string metrics;
+  for (const std::size_t width : widths) metrics += word(width) + word(0);
+  std::string directory = gap.substr(0, 4) + word(3) + gap.substr(0, 6), tables;
+  for (const auto& [name, table] : {std::pair("head", gap.substr(0, 18) + word(1000)),
+                                    {"hhea", gap + word(widths.size())},
+                                    {"hmtx", metrics}}) {
+    directory += name + gap.substr(0, 6) + word(60 + tables.size()) + word(0) + word(table.size());
+    tables += table;
+  }
+  return directory + tables;
+}
+
+TEST_F(PageText, LettersWithoutWidthsEndWhereTheirProgramEndsThem) {
+  const struct {
+    const char* entries;
+    double end, next;  ///< Of the first letter at size 10, and where the second begins.
+  } kCases[] = {{"", 2.5, 10}, {"/DW 200", 2, 2}, {"/W [1 [600]]", 6, 6}, {"/CIDToGIDMap 4 0 R", 10, 10}};
+  for (const auto& [entries, end, next] : kCases) {
+    auto objects = pageWith("BT /F2 10 Tf <00010002> Tj ET",
+                            "<< /Type /Font /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [<< /Type "
+                            "/Font /Subtype /CIDFontType2 /FontDescriptor << /FontFile2 7 0 R >> " +
+                                std::string(entries) + " >>] >>");
+    objects[6] = streamObject(programOf({900, 250, 500}));
+    open(objects);
+    content_ = headless::readPage(page_);
+    const HostElem text = HostContentGetElem(content_, 0);
+    HostQuad quad;
+    HostTextElemGetBBox(text, kHostByChar, 0, &quad);
+    EXPECT_NEAR(quad.bottomRight.h / 65536.0, end, 0.001) << entries;
+    EXPECT_NEAR(left(text, 1), next, 0.001) << entries;
+    HostElemRelease(std::exchange(content_, nullptr));
+    HostPageRelease(std::exchange(page_, nullptr));
+  }
+}
+
 TEST_F(PageText, ABoxThatCannotHoldTheWidestLetterTellsNoHeight) {
   for (const auto& [box, bottom, top] :
        {std::tuple("[0 -153 293 450]", -216, 891), {"[0 -300 900 1007]", -300, 1007}}) {
