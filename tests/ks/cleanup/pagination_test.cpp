@@ -951,6 +951,30 @@ TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
   }
 }
 
+// Without a blank line between them and a table, they are one paragraph. It might part the table from its
+// rows on the page before.
+TEST(Pagination, TwoHeadsThatAreOneTextOnSomePagesSayNothingNew) {
+  for (const bool isNew : {false, true}) {
+    Document document(12);
+    std::vector<zqPGData*> joined;
+    for (int32_t page = 0; page < 12; ++page) {
+      document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500});
+      if (page == 5 || page == 7) {
+        joined.push_back(&document.Add(page,
+                                       isNew ? "Harbour Call 2009 Rules" : "Harbour Call 2009 Locks 400",
+                                       kTop, {300, 480, 600, 1500}));
+        joined.back()->m_lineCount = 2;
+      } else {
+        document.Add(page, "Harbour Call 2009", kTop, {300, 380, 600, 1500});
+        document.Add(page, "Locks 400", kTop, {400, 480, 600, 1500});
+      }
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_EQ(zqIsPageLocation(joined.front()->m_artifactLocation), !isNew) << isNew;
+    EXPECT_TRUE(zqIsPageLocation(joined.back()->m_artifactLocation)) << isNew;
+  }
+}
+
 TEST(Pagination, WhatHeadsOfChaptersHaveInCommonIsHeardOnce) {
   Document document(4);
   std::vector<const zqPGData*> heads;

@@ -82,6 +82,25 @@ bool zqRunningTexts::GoesOnFromLast(size_t page) const {
          (!IsSetAsHeading(*last) && last->record->m_lastLineOpen && last->record->m_lastLineFull);
 }
 
+/// Whether a running text says one after the other what others have said: they are one paragraph on some
+/// pages only, such as those without a blank line below the head.
+bool zqRunningTexts::JoinsHeardTexts(std::wstring_view letters, std::span<const int64_t> numbers) const {
+  std::vector<std::set<size_t>> reached(letters.size() + 1);  // how many numbers are said by then, by letters
+  reached.front().insert(0);
+  for (size_t start = 0; start < letters.size(); ++start) {
+    for (const size_t before : reached[start]) {
+      for (size_t end = start + 1; end <= letters.size(); ++end) {
+        const size_t words = std::hash<std::wstring_view>()(letters.substr(start, end - start));
+        for (size_t after = before; after <= numbers.size(); ++after) {
+          if (m_heardOnce.contains(KeyOf(words, numbers.subspan(before, after - before))))
+            reached[end].insert(after);
+        }
+      }
+    }
+  }
+  return reached.back().contains(numbers.size());
+}
+
 /// Whether a running text says anything for the first time that no other text says. One far away may begin
 /// with the same words.
 bool zqRunningTexts::IsNew(const Text& text) {
@@ -89,8 +108,10 @@ bool zqRunningTexts::IsNew(const Text& text) {
   std::vector<size_t> parts;
   for (size_t part = 0; part < text.pieces.size(); ++part) {
     const zqRunningWords& words = text.pieces[part];
-    const size_t key = KeyOf(std::hash<std::wstring>()(words.letters), OtherNumbers(text, words));
-    if (m_heardOnce.insert(key).second) parts.push_back(part);
+    const std::vector<int64_t> numbers = OtherNumbers(text, words);
+    const bool isKnown = JoinsHeardTexts(words.letters, numbers);
+    if (m_heardOnce.insert(KeyOf(std::hash<std::wstring>()(words.letters), numbers)).second && !isKnown)
+      parts.push_back(part);
   }
   if (parts.empty()) return false;
   const zqSaidNames names(HeardTexts(page - std::min(page, kReach), page + kReach));
