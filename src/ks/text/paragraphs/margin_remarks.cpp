@@ -31,6 +31,12 @@ int64_t BlankOf(const std::vector<zqTextRun*>& runs) {
   return blank;
 }
 
+/// Whether a line ends in a remark, too, below one that begins there: the lines are rows, each with its own.
+bool HasRemarkBelow(const zqTextLine& line, int32_t begin) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return line.m_visRect.right > begin && text.length() > 0 && IsOneOf(View(text).back(), L"])");
+}
+
 /// Parts the remark from the line beside it, when the sentence of that line goes on in the next one. Null
 /// when there is none. The number of an equation stays with it.
 zqTextLine* PartRemark(zqTextLine& line, const zqTextLine& next) {
@@ -40,7 +46,8 @@ zqTextLine* PartRemark(zqTextLine& line, const zqTextLine& next) {
     return GapBetween(*a, *b) > line.Block() && View(WideTextOf(*b)).find_first_of(L"[(") == 0;
   });
   if (gap == runs.end() ||
-      next.m_visRect.right >= segm::Middle({gap[1]->m_visRect.left, line.m_visRect.right}))
+      next.m_visRect.right >= segm::Middle({gap[1]->m_visRect.left, line.m_visRect.right}) ||
+      HasRemarkBelow(next, gap[1]->m_visRect.left))
     return nullptr;
   const std::vector<zqTextRun*> words(runs.begin(), gap + 1);
   if (words.size() > 1 && GapBetween(*gap[0], *gap[1]) < 2 * BlankOf(words)) return nullptr;
