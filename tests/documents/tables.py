@@ -268,6 +268,10 @@ MADE = {
         [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 1, 4) + prose(110, 4) + FOOT], [["HDDD"] * 5], "Pier44.1"),
     "an_unruled_table_goes_on": (
         [prose(72, 40) + prices(600, 4) + FOOT, prices(72, 5, 4) + prose(170, 4) + FOOT], [["HDDD"] * 9], "Pier44.1"),
+    # No name of the page before goes on below it.
+    "a_title_after_unruled_rows": (
+        [prose(72, 40) + rows_at(600, 14, "Pier|Tons|Ships", "North pier|3.5|7", "South pier|2.5|4", "East pier|4.5|8", "Old pier|7.5|1") + FOOT,
+         text(78, 72, "Harbour").replace("/F 10", "/F 16") + text(78, 90, "at noon") + prose(130, 4) + FOOT], [["HHH"] + ["HDD"] * 4], ""),
     # A name that goes on in the next line, and one of two rows.
     "names_alone_amid_rows_that_go_on": (
         [prose(72, 40) + rules([], [590, 672], (72, 540), (0, 0)) +

@@ -132,18 +132,25 @@ void GoOnWithTableBefore(zqWSTPage& page) {
     if (GoesOn(page, *table, columns)) static_cast<zqTable*>(table)->m_goesOn = true;
   const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
   const zqLineMatrix matrix = CollectTextLines(UprightLines(regions));
+  const auto hasLineAbove = [&](const zqWSTLine& line) {
+    return &line != &matrix.front() &&
+           line.bounds.top - (&line)[-1].bounds.bottom <= 2 * line.bounds.Height();
+  };
+  const auto hasTitle = [&](const zqWSTLine& line) {
+    return hasLineAbove(line) && IsLargerThan(FirstOf((&line)[-1]), line);
+  };
+  // What stands below a title goes on with nothing.
   auto row = std::ranges::find_if(matrix, [&](const zqWSTLine& line) {
-    return columns.BeginsRow(line) || columns.GoesOnWithLastRow(line);
+    return columns.BeginsRow(line) || (columns.GoesOnWithLastRow(line) && !hasTitle(line));
   });
   if (row == matrix.end()) return;
   while (row != matrix.begin() && columns.IsRestOfLastRow(row[-1], *row)) --row;
   if (row - matrix.begin() > kRunningLines) return;
   const int32_t top = row->bounds.top, farthest = 2 * row->bounds.Height();
-  const bool hasLineAbove = row != matrix.begin() && top - row[-1].bounds.bottom <= farthest;
   // What goes on right below it is no running head.
-  if (hasLineAbove && GoesOnInCell(row[-1], *row)) return;
+  if (hasLineAbove(*row) && GoesOnInCell(row[-1], *row)) return;
   // Below a title it is another table, of which only the columns are known.
-  const bool hasTitle = hasLineAbove && IsLargerThan(FirstOf(row[-1]), *row);
+  const bool isAnother = hasTitle(*row);
 
   int32_t nextTable = INT32_MAX;
   for (zqCSO* table : page.objects.Blocks(zqTypeTable)) nextTable = std::min(nextTable, PlaceOf(*table).top);
@@ -160,7 +167,7 @@ void GoOnWithTableBefore(zqWSTPage& page) {
   auto next = row, end = row;
   do {
     const bool isName = columns.CellsIn(*next) == 1 && !columns.IsRestOfCell(*next) && next != row;
-    if (isName && (hasTitle || IsLargerThan(FirstOf(*next), *row))) break;
+    if (isName && (isAnother || IsLargerThan(FirstOf(*next), *row))) break;
     if (columns.BeginsRow(*next) || (!isName && end == next)) end = next + 1;
   } while (++next != matrix.end() && columns.CellsIn(*next) > 0 && isNear(*next));
   // Below a table there is air, or a rule. Text that runs on to its left edge has no columns.
