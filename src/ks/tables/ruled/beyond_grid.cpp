@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <functional>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "ks/cleanup/ruling_lines/area_text.h"
@@ -235,10 +236,20 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid, const zq
     });
   };
 
+  // Where the names of the rows stand beside the grid, so do these over it: a spreadsheet may leave a row
+  // free between, and a head of one line stands in the middle beside those of two.
+  constexpr int32_t kFreeRow = 3;  // lines
+  const bool areNamed = !texts.empty() && !NamesBeside(page, grid).empty();
+  int32_t mostGap = areNamed ? kFreeRow : 1;
+  std::vector<std::set<ptrdiff_t>> lines;  // the columns that each of them heads
+  const auto areAll = [&](const std::set<ptrdiff_t>& columns) {
+    return std::max<ptrdiff_t>(*columns.begin(), 0) + std::ssize(columns) == grid.GetNumbOfCols();
+  };
+
   bool overAll = false;
   auto end = texts.begin();
   for (int32_t top = bar.IsValid() && !texts.empty() ? bottomOf(texts.front()) : outer.top;
-       end != texts.end() && top - bottomOf(*end) <= HeightOf(*end);) {
+       end != texts.end() && top - bottomOf(*end) <= std::exchange(mostGap, 1) * HeightOf(*end);) {
     const auto line = end;
     const int32_t upper = VisibleRectOf(**line).top;
     end = std::find_if(line, texts.end(), [&](zqCSO* text) { return MiddleOf(text) <= upper; });
@@ -253,8 +264,13 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid, const zq
     for (auto text = line; text != end; ++text)
       for (auto [column, last] = columnsOf(*text); column <= last; ++column)
         if (!columns.insert(column).second) return {};
-    for (ptrdiff_t column = *columns.begin(); column-- > 0;) columns.insert(column);
-    overAll |= end - line > 1 && std::ssize(columns) == grid.GetNumbOfCols();
+    overAll |= end - line > 1 && areAll(columns);
+    lines.push_back(columns);
+    if (areNamed && lines.size() > 2 && columns.size() > 1 && columns == lines[lines.size() - 3]) {
+      std::set<ptrdiff_t> between = lines[lines.size() - 2];
+      columns.merge(between);
+      overAll |= between.empty() && areAll(columns);
+    }
     top = upper;
   }
   texts.erase(end, texts.end());
