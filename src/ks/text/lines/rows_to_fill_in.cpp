@@ -105,11 +105,12 @@ class Answers {
                          [](zqTextLine* line) { return line != nullptr && IsAnswer(TextOf(*line)); });
   }
 
-  /// Joins answers with only some blanks between them. In columns their gaps differ from row to row.
+  /// Joins answers with only some blanks between them. In columns their gaps differ from row to row, and
+  /// words go on below.
   bool JoinChoices() {
     const auto isClose = [&](zqTextLine* answer) {
       zqTextLine* const before = Before(*answer);
-      return before != nullptr && IsAnswer(TextOf(*before)) &&
+      return before != nullptr && IsAnswer(TextOf(*before)) && !EndsInWord(TextOf(*before)) &&
              2 * (answer->Start() - before->End()) <= 3 * EmOfLine(*answer);
     };
     std::vector<zqTextLine*> close, apart;
@@ -245,12 +246,13 @@ class Answers {
                                                                                              : *behind;
   }
 
-  /// The words before an answer in its row; null where there are none, or another box.
+  /// The words before an answer in its row; null where there are none, or another box, or where they break
+  /// off within a word: then they are one of several lines beside the answer.
   zqTextLine* QuestionOf(zqTextLine& answer) const {
     zqTextLine* const before = Before(answer);
     if (before == nullptr) return nullptr;
     const std::wstring text = TextOf(*before);
-    return HasLetter(text) && !BeginsWithBox(text) ? before : nullptr;
+    return HasLetter(text) && !BeginsWithBox(text) && !EndsInWord(text) ? before : nullptr;
   }
 
   /// Whether an answer stands in the next column of a form. Where other words begin between them in the rows
