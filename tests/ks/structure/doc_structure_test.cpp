@@ -1619,6 +1619,20 @@ TEST_F(DocStructure, ATitleInDisplayTypeIsNoCaptionOfThePictureAboveIt) {
   EXPECT_EQ(Analyse(), "P:text Part[H1:Boats Figure P:text]");
 }
 
+TEST_F(DocStructure, ATitleReadAfterThePictureBelowItIsNoCaption) {
+  constexpr Style kTitle{"Serif-Bold", 14};
+  Add("Boats", kTitle);
+  Add("text", {.lines = 3});
+  zqCSO* const picture = zqPlace(std::make_unique<zqFigure>("Figure", true), *root, &zqCSO::Append);
+  const zqRect title = Add("Nets", kTitle).m_rect;
+  picture->m_visRect = {title.bottom, title.bottom + 500, title.left, title.right};
+  zqWrap(Last(), "Caption");
+  Add("text", {.lines = 3});
+  Add("Locks", kTitle);
+  Add("text", {.lines = 3});
+  EXPECT_EQ(Analyse(), "Part[H1:Boats P:text] Part[H1:Nets Figure P:text] Part[H1:Locks P:text]");
+}
+
 struct ForeignSeries {
   const wchar_t *first, *second;
 };

@@ -36,20 +36,22 @@ std::set<const zqPGData*> AddSlideTitles(const zqDocSurvey& doc, zqHeadingCandid
   return titles;
 }
 
-/// The title of a slide stands over its chart as a caption might, and may have been read after it. It looks
-/// like the titles of the others. No caption is set in display type.
+/// The title of a slide, or of the text beside a picture, stands over that as a caption might, and may have
+/// been read after it. It looks like the titles of the others. No caption is set in display type.
 bool TakeOutOfCaption(const zqDocSurvey& doc, const Heading& heading, bool isSlideTitle) {
-  const bool isTitle = isSlideTitle || heading.Font().vSize >= 2 * doc.fonts.UsualSize();
   const zqParagraph* const title = doc.index.ParagraphOf(heading.m_slot);
   zqCSO* const caption = title != nullptr ? title->Parent() : nullptr;
   if (caption == nullptr || !zqIsTagged(*caption, "Caption")) return true;
   const auto isPicture = [](const zqCSO* object) {
     return object != nullptr && object->IsOfType(zqAnyDiagram);
   };
-  if (isPicture(caption->Next()))
-    return !(isTitle || heading.m_confidence == zqHeadingByLook) || zqDissolve(caption, false);
   zqCSO* const picture = caption->Prev();
-  return !isTitle || !isPicture(picture) || (picture->InsertBefore(caption) && zqDissolve(caption, false));
+  const bool isBefore = isPicture(caption->Next());
+  if (!isBefore && !isPicture(picture)) return true;
+  const bool isAbove = isBefore || heading.m_pgData->m_rect.bottom <= picture->m_visRect.top;
+  const bool isTitle = isSlideTitle || heading.Font().vSize >= 2 * doc.fonts.UsualSize() ||
+                       (isAbove && heading.m_confidence == zqHeadingByLook);
+  return !isTitle || ((isBefore || picture->InsertBefore(caption)) && zqDissolve(caption, false));
 }
 
 }  // namespace
