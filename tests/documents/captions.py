@@ -31,6 +31,8 @@ MEMBERS = "Table 1. Members of the board and of all its committees by town and b
 BODY = lines(100, 4), lines(300, 4)
 HOURS = rules([72, 152, 232], [160 + 20 * i for i in range(5)]) + "".join(
     text(174 + 20 * row, words, x) for row in range(4) for x, words in [(78, f"at {9 + row}.15"), (158, f"berth{row}")])
+LONG = rules([72, 152, 232], [90 + 20 * i for i in range(31)]) + "".join(
+    text(104 + 20 * row, f"{word}{row}", x) for row in range(30) for x, word in [(78, "pier"), (158, "berth")])
 PAIR = picture(150, 270, 72, 224) + picture(150, 270, 316, 224)
 # The pages, and the tables, pictures and captions on them as they follow each other.
 DOCUMENTS = {
@@ -61,6 +63,7 @@ DOCUMENTS = {
     "sentence": ([BODY[0] + text(170, "Table 1 shows the members.") + table(180) + BODY[1]], "Table["),
     "date_above_a_list": ([heading(100, "Who brings what?") + text(160, "Saturday 22 June, in the yard") + table(170) + text(290, "If it rains, we meet inside.")], "Table["),
     "hour_below_hours": ([heading(100, "Who comes when?") + HOURS + text(256, "at 14.30 coffee in the yard"), lines(100, 20)], "Table["),
+    "feet_below_tables": ([text(70, "Schedule of the ferries") * (page == 1) + LONG + text(735, f"Revised 2024-03-04    page {page}") for page in (1, 2, 3)], "Table["),
     "headings": ([lines(100, 30)] + [heading(100, f"Annex {n}. Fees") + table(120) + lines(230, 20) for n in range(1, 5)], "Table[" * 4),
 }
 

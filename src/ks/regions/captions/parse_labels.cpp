@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/caption_labels.h"
+#include "ks/cleanup/pagination/page_words.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
@@ -43,6 +44,7 @@ std::vector<zqLabelInfo> ShortParagraphs(zqCSO& page) {
     if (const zqTextLine* line = FirstLineOf(*paragraph)) {
       zqLabelItem& item = info.item;
       const Text text = TextOf(*line, farEast);
+      if (zqNamesPage(View(WideTextOf(*line)))) continue;  // as the foot below a table does
       if (lines == 1 && Tokens(text, " ").size() < kLeastWords) continue;
       if (farEast) {
         if (!zqParseLabelKS::GetCaptionWordsCJK(WideTextOf(*line), item.captionWord, item.labelNumber))
