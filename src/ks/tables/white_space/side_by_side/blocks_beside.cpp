@@ -73,14 +73,15 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const std::vecto
       blocks = TablesWritten(bands.subspan(next));
       end = TakeBandsBelow(bands, next, blocks);
     }
-    const auto areBlocks = [&](std::vector<Block> found, bool onlyCentred = false) {
+    const auto areBlocks = [&](std::vector<Block> found, bool closely = false) {
       end = TakeBandsBelow(bands, next, found);
-      if (!AreNoCells(found, tablesAreFound) || (onlyCentred && !AreCentred(found)) || isRow(band))
+      const bool apart = tablesAreFound && AreOutOfStep(found);
+      if (!AreNoCells(found, tablesAreFound) || (!apart && (isRow(band) || (closely && !AreCentred(found)))))
         return false;
       blocks = std::move(found);
       return true;
     };
-    // Cells that are centred to each other may stand closer.
+    // Cells that are centred to each other may stand closer, and so may texts whose lines make no rows.
     if (!blocks.empty() || areBlocks(BlocksOf(band, GetTLThreshold(band.lineHeight))) ||
         (tablesAreFound && areBlocks(BlocksOf(band, band.lineHeight / 2), true)) ||
         (!page.scanletDoc && areBlocks(BlocksWritten(bands.subspan(next))))) {

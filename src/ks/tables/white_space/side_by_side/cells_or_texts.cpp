@@ -1,6 +1,7 @@
 #include "ks/tables/white_space/side_by_side/texts_apart.h"
 
 #include <algorithm>
+#include <cmath>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -84,6 +85,23 @@ bool AreCentred(std::span<const Block> blocks) {
          });
 }
 
+bool AreOutOfStep(std::span<const Block> blocks) {
+  std::vector<const Block*> texts;
+  for (const Block& block : blocks)
+    if (block.Rows() > 1) texts.push_back(&block);
+  const auto isOnLine = [](zqTextLine* line, zqTextLine* other) {
+    const auto height = static_cast<float>(std::min(PlaceOf(*line).Height(), PlaceOf(*other).Height()));
+    return 8 * std::abs(line->BaseLine(true) - other->BaseLine(true)) <= height;
+  };
+  for (size_t i = 0; i < texts.size(); ++i)
+    for (size_t k = i + 1; k < texts.size(); ++k)
+      for (zqTextLine* line : texts[i]->lines)
+        if (HasFormula(*texts[i]) || HasFormula(*texts[k]) ||
+            std::ranges::any_of(texts[k]->lines, [&](zqTextLine* other) { return isOnLine(line, other); }))
+          return false;
+  return texts.size() > 1;
+}
+
 bool IsColumnOf(const Block& text, const Block& table) {
   if (!table.HasRows() || text.Rows() < std::ssize(text.lines) || IsRunningText(text.lines)) return false;
   const auto isBeside = [&](const zqWSTLine& row) {
@@ -114,7 +132,7 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   // Their titles may have been written together.
   if (!AreWrittenInTurn(texts) && !AreWrittenInTurn(bodies)) return false;
   const bool sayMore = std::ranges::all_of(blocks, &Block::SaysMoreThanNames);
-  if (tablesAreFound) return AreCentred(blocks) || sayMore;
+  if (tablesAreFound) return AreCentred(blocks) || sayMore || AreOutOfStep(blocks);
   if (sayMore && std::ranges::any_of(blocks, HasContact)) return true;
   const auto running =
       std::ranges::count_if(texts, [](const std::vector<zqTextLine*>& text) { return IsRunningText(text); });

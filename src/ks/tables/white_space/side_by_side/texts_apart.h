@@ -50,6 +50,8 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound);
 /// Whether texts of unlike height share their middle: each is a cell, and no line of one belongs to a line of
 /// another. So do the parts of a formula.
 bool AreCentred(std::span<const Block> blocks);
+/// Whether no line of a text stands on one with a line of another: they are no rows.
+bool AreOutOfStep(std::span<const Block> blocks);
 /// Whether a text is the last column of a table, though written after all of its rows: each row has a line of
 /// it, and as its cells wrap, further lines stand between the rows. Those of a text that only stands beside a
 /// table go on at a step of their own.
