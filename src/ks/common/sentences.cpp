@@ -302,13 +302,17 @@ bool IsRecognised(const zqTextLine& line) {
 
 bool StandsBelow(zqTextLine& line, zqTextLine& next) {
   constexpr int32_t kDeepestIndent = 4;  // heights of a line
+  constexpr float kHalfSpaced = 1.85f;   // in font sizes, with one and a half times the usual distance
   if (next.Orientation(false) != line.Orientation(false) || next.WritingMode() != line.WritingMode())
     return false;
   const int32_t height = std::max(line.Block(), next.Block());
   // The last word of a paragraph may end where its first line, which stands in, has not begun.
   const int64_t advance = int64_t{next.Middle()} - next.Middle(&line.m_visRect);
-  if (2 * advance <= height || int64_t{next.Before()} - next.After(&line.m_visRect) > 3 * height / 2 ||
-      next.Start() >= next.End(&line.m_visRect) ||
+  // The letters of a line need not reach as high and as deep as others do, so its height tells too little.
+  const bool isApart = int64_t{next.Before()} - next.After(&line.m_visRect) > 3 * height / 2 &&
+                       std::fabs(next.BaseLine(true) - line.BaseLine(true)) >
+                           kHalfSpaced * std::min(line.AverageScaleY(), next.AverageScaleY());
+  if (2 * advance <= height || isApart || next.Start() >= next.End(&line.m_visRect) ||
       int64_t{next.Start(&line.m_visRect)} - next.End() >= kDeepestIndent * int64_t{height})
     return false;
   // What was read from a scan is as large as its letters reach, and those of few words reach below the line.
