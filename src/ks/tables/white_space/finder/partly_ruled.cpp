@@ -286,6 +286,15 @@ bool IsWrapped(const std::vector<zqTextLine*>& text, const zqRect& cell) {
          }) != text.end();
 }
 
+/// Whether a cell holds one span, broken at its dash: "10.20 \u2013" over "11.05".
+bool IsBrokenSpan(const std::vector<const zqWSTText*>& lines) {
+  if (lines.size() != 2) return false;
+  const std::string_view from = TrimEnd(lines[0]->text, zqCharSpace);
+  const auto isValue = [](std::string_view text) { return KindOf(text, false) == zqTextKind::kValue; };
+  return from.size() > 1 && IsOneOf(from.back(), "-\x96\x97") && isValue(from.substr(0, from.size() - 1)) &&
+         isValue(lines[1]->text);
+}
+
 /// Whether a ruled row is one row, with texts that wrap.
 bool HoldsTexts(const PartialTable& table, int32_t row) {
   std::vector<std::vector<zqTextLine*>> texts;
@@ -294,7 +303,9 @@ bool HoldsTexts(const PartialTable& table, int32_t row) {
     const auto cell = CellRect(table.grid, row, column);
     if (!cell) continue;
     std::vector<zqTextLine*>& text = texts.emplace_back();
-    for (const zqWSTText* line : LinesIn(table.text.matrix, *cell)) text.push_back(line->line);
+    const std::vector<const zqWSTText*> lines = LinesIn(table.text.matrix, *cell);
+    for (const zqWSTText* line : lines) text.push_back(line->line);
+    if (IsBrokenSpan(lines)) text.resize(1);
     wrapped &= text.size() < 2 || IsWrapped(text, *cell);
   }
   // In a table that rules part into groups, cells may be written one after the other, too.
