@@ -98,11 +98,14 @@ bool PartsCell(const PartialTable& table, const zqSegm& gap) {
 void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
   zqPageRules& rules = table.page.rules;
   const zqRect& area = table.area;
+  std::vector<zqSegm> ledOn;
   for (int32_t i = 0; i < gaps.Count(); ++i) {
     const zqSegm gap = gaps.GetSegm(i);
     if (!PartsCell(table, gap)) continue;
     if (const auto line = rules.FirstUprightLine(area, gap)) {
-      if (line->YProj() != area.YProj()) rules.Add(RectOver(area.YProj(), line->XProj()));
+      if (line->YProj() == area.YProj()) continue;
+      rules.Add(RectOver(area.YProj(), line->XProj()));
+      ledOn.push_back(line->YProj());
       continue;
     }
     const int32_t left = i > 0 ? gaps.GetSegm(i - 1).end : 0;
@@ -110,6 +113,20 @@ void AddVerticalBeams(PartialTable& table, const OneDSet& gaps) {
     if (!BeHeaderOnlyColumn(table.text.matrix, left, Middle(gap), right))
       rules.Add(ColumnSeparator(Middle(gap), area));
   }
+  // A rule that ends with these parts the same rows, though the text of a cell may reach over it.
+  std::vector<zqSegm> others;
+  for (const zqBeam* rule : rules.Touching(area.XProj(), false)) {
+    const zqSegm across = PlaceOf(*rule).XProj(), along = PlaceOf(*rule).YProj();
+    const auto isCut = [&](const zqWSTLine& row) {
+      return !along.IsValInside(row.centerY) && std::ranges::any_of(row.lines, [&](const zqWSTText& text) {
+        return text.rect.XProj().OverlapSize(across) > 0;
+      });
+    };
+    if (std::ranges::find(ledOn, along) != ledOn.end() && PartsCell(table, across) &&
+        std::ranges::none_of(table.text.matrix, isCut))
+      others.push_back(across);
+  }
+  for (const zqSegm& across : others) rules.Add(RectOver(area.YProj(), across));
 }
 
 // --- Whether the rows are complete
