@@ -331,6 +331,8 @@ void FontMetrics::readSimple(QPDFObjectHandle dict, QPDFObjectHandle descriptor)
     for (int code = from; code <= to && code - from < count; ++code)
       if (auto width = widths.getArrayItem(code - from); width.isNumber())
         widths_[static_cast<std::size_t>(code)] = static_cast<float>(width.getNumericValue() * scale);
+    emWide_ =
+        !type3_ && std::ranges::all_of(widths_, [](float w) { return w == 0 || std::abs(w - 1) < 1e-4F; });
     return;
   }
   if (nameOf(dict.getKey("/Subtype")) == "Type3") return;

@@ -76,6 +76,8 @@ class FontMetrics {
 
   bool vertical() const { return cmap_ != nullptr && cmap_->vertical(); }
   bool singleByte() const { return cmap_ == nullptr; }
+  /// Whether a simple font says that all of its letters are one em wide, which those of none are.
+  bool isEmWide() const { return emWide_; }
   /// Its glyphs are page content of their own.
   bool isType3() const { return type3_; }
   /// Of such a font.
@@ -94,7 +96,7 @@ class FontMetrics {
   void readComposite(QPDFObjectHandle dict, Effort&);
   double width(std::uint32_t cid) const;
 
-  bool type3_ = false;
+  bool type3_ = false, emWide_ = false;
   double across_ = 0.001;  ///< of such a font, from the units of its glyphs to ems
   mutable QPDFObjectHandle glyphs_;
   std::unordered_map<std::size_t, std::string> names_;

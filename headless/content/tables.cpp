@@ -50,13 +50,31 @@ Box pathBox(const PathElem& path) {
   return {box.left - x, box.bottom - y, box.right + x, box.top + y};
 }
 
+/// What the last character of a run leaves empty behind it, in ems. Some writers give all letters the width
+/// of a Japanese sign and step back behind each: a letter ends where the next one begins.
+double blankBeforeNext(const TextElem& text, std::size_t index) {
+  constexpr double kAccent = 0.2;  // what begins before is drawn over the letter
+  const Run& run = text.runs[index];
+  if (!run.font->metrics().isEmWide() || index + 1 >= text.runs.size() ||
+      run.font != text.runs[index + 1].font)
+    return 0;
+  const auto& layout = text.layout(index);
+  const Matrix &m = layout.matrix, next = text.runs[index + 1].full();
+  const double area = m.determinant(), h = next.h - m.h, v = next.v - m.v;
+  if (m.a != next.a || m.b != next.b || m.c != next.c || m.d != next.d || area == 0) return 0;
+  const double blank = layout.along.back() - (m.d * h - m.c * v) / area, off = (m.a * v - m.b * h) / area;
+  return std::abs(off) < 0.01 && blank > 0 && blank < 1 - kAccent ? blank : 0;
+}
+
 HostQuad characterQuad(const TextElem& text, std::int32_t character) {
   const std::size_t index = text.runOf(character);
   const auto within = static_cast<std::size_t>(character - text.offset(index));
   const auto& layout = text.layout(index);
   // The glyphs of drawings that stand upside down hang from the line, each as far as it is drawn.
   const bool hangs = text.runs[index].font->metrics().isType3() && layout.matrix.determinant() < 0;
-  const double blank = within < layout.blank.size() ? layout.blank[within] : 0;
+  const double blank = within < layout.blank.size()        ? layout.blank[within]
+                       : within + 2 == layout.along.size() ? blankBeforeNext(text, index)
+                                                           : 0;
   if (!layout.edges.empty() && !hangs && blank == 0) {
     const HostFixed start = layout.edges[within], end = layout.edges[within + 1];
     return {{start, layout.top}, {end, layout.top}, {start, layout.bottom}, {end, layout.bottom}};

@@ -404,6 +404,27 @@ TEST_F(PageText, LettersWithoutWidthsEndWhereTheirProgramEndsThem) {
   }
 }
 
+TEST_F(PageText, LettersOfAnEmEachEndWhereTheNextOneBegins) {
+  const struct {
+    const char *widths, *codes;
+    double end;  ///< Of the first letter at size 10.
+  } kCases[] = {{"1000 1000", "[(A) 500 (B)] TJ", 5},
+                {"1000 1000", "[(A) 950 (B)] TJ", 10},  // an accent
+                {"1000 1000", "[(A) -500 (B)] TJ", 10},
+                {"1000 1000", "(A) Tj 0 -5 Td (B) Tj", 10},
+                {"1000 600", "[(A) 500 (B)] TJ", 10}};
+  for (const auto& [widths, codes, end] : kCases) {
+    const HostElem text = read("BT /F2 10 Tf " + std::string(codes) + " ET",
+                               "<< /Type /Font /Subtype /TrueType /BaseFont /Thing /FirstChar 65 /Widths [" +
+                                   std::string(widths) + "] >>");
+    HostQuad quad;
+    HostTextElemGetBBox(text, kHostByChar, 0, &quad);
+    EXPECT_NEAR(quad.bottomRight.h / 65536.0, end, 0.001) << widths << codes;
+    HostElemRelease(std::exchange(content_, nullptr));
+    HostPageRelease(std::exchange(page_, nullptr));
+  }
+}
+
 TEST_F(PageText, ABoxThatCannotHoldTheWidestLetterTellsNoHeight) {
   for (const auto& [box, bottom, top] :
        {std::tuple("[0 -153 293 450]", -216, 891), {"[0 -300 900 1007]", -300, 1007}}) {
