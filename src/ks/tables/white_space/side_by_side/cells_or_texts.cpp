@@ -93,13 +93,14 @@ bool AreOutOfStep(std::span<const Block> blocks) {
     const auto height = static_cast<float>(std::min(PlaceOf(*line).Height(), PlaceOf(*other).Height()));
     return 8 * std::abs(line->BaseLine(true) - other->BaseLine(true)) <= height;
   };
+  if (texts.size() < 2 || std::ranges::any_of(texts, [](const Block* text) { return HasFormula(*text); }))
+    return false;
   for (size_t i = 0; i < texts.size(); ++i)
     for (size_t k = i + 1; k < texts.size(); ++k)
       for (zqTextLine* line : texts[i]->lines)
-        if (HasFormula(*texts[i]) || HasFormula(*texts[k]) ||
-            std::ranges::any_of(texts[k]->lines, [&](zqTextLine* other) { return isOnLine(line, other); }))
+        if (std::ranges::any_of(texts[k]->lines, [&](zqTextLine* other) { return isOnLine(line, other); }))
           return false;
-  return texts.size() > 1;
+  return true;
 }
 
 bool IsColumnOf(const Block& text, const Block& table) {
