@@ -174,6 +174,7 @@ std::int32_t HangingDepth(const _t_FTFontData& font, std::uint8_t code) {
 std::int32_t WidthOfLetters(const _t_FTFontData& font) {
   constexpr std::int32_t kFewest = 8;  // letters; the digits of most fonts are equally wide
   constexpr double kRounded = 0.01;
+  constexpr std::int32_t kEm = 1000;
   constexpr std::uint16_t kFarEast = 0x2E80, kPrivate = 0xE000;  // between these, letters are always so
   double narrowest = 0, widest = 0;
   std::int32_t letters = 0;
@@ -190,8 +191,10 @@ std::int32_t WidthOfLetters(const _t_FTFontData& font) {
     widest = std::max(widest, width);
   }
   if (letters < kFewest || widest - narrowest > kRounded * widest) return 0;
-  return isStandard(font.matrix) ? whole(narrowest)
-                                 : scaled(scaleOf(font.matrix[0], font.matrix[1]), narrowest);
+  const std::int32_t width =
+      isStandard(font.matrix) ? whole(narrowest) : scaled(scaleOf(font.matrix[0], font.matrix[1]), narrowest);
+  // Chinese faces have Greek and Cyrillic letters as wide as their own, and blanks half as wide.
+  return font.singleByte || width < kEm ? width : 0;
 }
 
 std::int32_t CharCodeToBBox(_t_FTFontData* font, _t_FTData* document, const std::uint16_t* codes,

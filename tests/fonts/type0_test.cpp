@@ -211,7 +211,8 @@ TEST(Type0Fonts, ATypewriterIsKnownByItsWidths) {
     std::int32_t width;
   } cases[] = {{"/W[1 9 549.8]", "0061", 550},
                {"/W[1 [556 556 500 556 556 278 556 556 222]]", "0061", 0},
-               {"/DW 1000", "4E00", 0}};
+               {"/DW 1000", "4E00", 0},
+               {"/DW 1000", "0430", 0}};
   for (const auto& [widths, firstLetter, width] : cases) {
     FontFile file(composite("/Identity-H", "Identity", widths,
                             std::string("begincodespacerange <0000> <ffff> endcodespacerange "
