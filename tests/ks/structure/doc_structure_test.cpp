@@ -366,6 +366,22 @@ TEST_F(DocStructure, NamesOfColumnsAboveAmountsAreNoHeading) {
   EXPECT_EQ(Analyse(), "P:text P:Boats P:First P:text Part[H1:Boats P:First]");
 }
 
+TEST_F(DocStructure, AValueBelowItsNameHeadsNothing) {
+  const Style name{"Serif-Italic"}, value{"Serif-Bold"};
+  Add("text");
+  Add("Cheques payable to:", name);
+  Add("Harbour Trust", value);
+  Add("text");
+  Add("Account number:", name);
+  Add("23388557", value);
+  // What leads on to a title names no value.
+  Add("These are the rules of the harbour:", {});
+  Add("Nets and Boats", value);
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1");
+}
+
 TEST_F(DocStructure, LettersCountPartsWhereRomanNumbersDo) {
   for (const char* line : {"I. Boats", "A.OLD oars", "B. Sails", "II. Piers", "III. Fees"}) {
     Add(line, {});

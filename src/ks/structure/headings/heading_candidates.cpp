@@ -182,6 +182,31 @@ class Judge {
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
            (AtMost(1.0f) ? above || below : above && below);
   }
+  /// "Harbour Trust" right below "Payable to:", as another value in this type stands below another such name.
+  bool IsValueBelowName() const {
+    constexpr int32_t kMostWords = 4, kReach = 10;  // of a name, and paragraphs to the next one
+    if (m_before == nullptr || Counts()) return false;
+    const auto isPair = [this](const zqPGData* name, const zqPGData* value) {
+      if (name == nullptr || value == nullptr || name->m_page != m_record.m_page ||
+          value->m_page != m_record.m_page || FontKey(name->m_font) == FontKey(m_record.m_font) ||
+          FontKey(value->m_font) != FontKey(m_record.m_font) || CountWords(name->m_text) > kMostWords)
+        return false;
+      const zqTmpStr<wchar_t> text = Trimmed(name->m_unicode.Get());
+      const zqRect above = name->AsRead(), below = value->AsRead();
+      return View(text).ends_with(L':') && std::abs(above.left - below.left) < m_lineHeight &&
+             below.top - above.bottom < m_lineHeight && below.top > above.top;
+    };
+    if (!isPair(m_before, &m_record)) return false;
+    const auto findsPair = [&](uint32_t slot, auto step) {
+      for (int32_t i = 0; i < kReach && slot != 0; ++i, slot = step(slot))
+        if (slot != m_slot && isPair(m_doc.index.PrevPGData(slot), m_doc.index.CurrPGData(slot))) return true;
+      return false;
+    };
+    return findsPair(m_doc.index.NextSlot(m_slot),
+                     [this](uint32_t slot) { return m_doc.index.NextSlot(slot); }) ||
+           findsPair(m_doc.index.PrevSlot(m_slot),
+                     [this](uint32_t slot) { return m_doc.index.PrevSlot(slot); });
+  }
   /// The names of columns, far apart, above a row that ends in a value.
   bool NamesColumns() const {
     return m_record.m_pieces.size() > 1 && m_after != nullptr && m_after->m_pieces.size() > 1 &&
@@ -418,9 +443,9 @@ bool Judge::IsNoTitle() const {
   const zqTmpStr<char>& text = m_record.m_text;
   return AsksForAnswer(View(m_record.m_unicode.Get())) || IsAllDigDotSpace(View(text)) ||
          IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsRemark() ||
-         IsNamedValue() || TellsOfTitle() || IsCommand(m_record) || IsFormula(m_record) || IsContact() ||
-         RefersToPage() || IsWithinText() || IsCompanyAmidText() || IsAsideBelowText() || GreetsSomebody() ||
-         IsOfSeveralSentences(m_record);
+         IsNamedValue() || IsValueBelowName() || TellsOfTitle() || IsCommand(m_record) ||
+         IsFormula(m_record) || IsContact() || RefersToPage() || IsWithinText() || IsCompanyAmidText() ||
+         IsAsideBelowText() || GreetsSomebody() || IsOfSeveralSentences(m_record);
 }
 
 // --- The neighbourhood
