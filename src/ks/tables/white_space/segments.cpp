@@ -141,9 +141,13 @@ class RowsWithColumns {
            !BeginsBefore(first - 1, GapAbove(m_matrix, first)))
       --first;
     last = EndWithDetails(m_matrix, first, last + 1) - 1;
-    while (last + 1 < RowCount(m_matrix) && GapAbove(m_matrix, last + 1) <= m_below &&
-           Belongs(last + 1, last) && !LeadsText(last + 1) &&
-           !BeginsBefore(last + 1, GapAbove(m_matrix, last + 1)))
+    // The gap is wider below letters that all are low, and the step of the lines tells more.
+    const int32_t step = StepTo(m_matrix, last);
+    const auto isNear = [&](int32_t row) {
+      return GapAbove(m_matrix, row) <= m_below || 20 * StepTo(m_matrix, row) <= 21 * step;
+    };
+    while (last + 1 < RowCount(m_matrix) && isNear(last + 1) && Belongs(last + 1, last) &&
+           !LeadsText(last + 1) && !BeginsBefore(last + 1, GapAbove(m_matrix, last + 1)))
       ++last;
   }
 

@@ -356,11 +356,20 @@ class CellLines {
            Apart(above.left, own.left) <= kSameEdge && own.top - above.bottom < own.Height();
   }
   /// Whether a name stands before most of the texts, so that a line without one is more of the text above it,
-  /// as the second line of an address is.
+  /// as the second line of an address is. Amounts name nothing where the first row below their head has none.
   bool NamesTexts() const {
     const auto isNamed = [](const std::vector<CellLine>& line) { return line[0].first && line[1].first; };
     const auto hasSeveral = [](const std::vector<CellLine>& line) { return line[1].first != line[1].last; };
-    return 2 * std::ranges::count_if(m_lines, isNamed) > std::ssize(m_lines) &&
+    const auto isAmount = [](const std::vector<CellLine>& line) {
+      return line[0].first && std::ranges::any_of(View(WideTextOf(*line[0].first->line)), IsPlainDigit);
+    };
+    const auto mayLackAmount = [&] {
+      return m_lines.size() > 2 && isNamed(m_lines[0]) && !isAmount(m_lines[0]) && !m_lines[1][0].first &&
+             std::ranges::all_of(std::span(m_lines).subspan(2), [&](const std::vector<CellLine>& line) {
+               return !line[0].first || isAmount(line);
+             });
+    };
+    return !mayLackAmount() && 2 * std::ranges::count_if(m_lines, isNamed) > std::ssize(m_lines) &&
            std::ranges::none_of(m_lines, hasSeveral);
   }
 
