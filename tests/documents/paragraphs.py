@@ -44,6 +44,19 @@ def translation():
     return document(lines + [(72, top - 12 * i, 10, wide) for i in range(4)])
 
 
+# Of a script without capitals: a line below a picture, alone in its column, and the rest of its sentence in the next.
+PRICES = ["從南岸開往北岸的村莊要十元", "星期天從那裏回來要八元"]
+CUT = ["港口的船每天早上六點從南岸開往北岸的村", "莊，晚上八點再從那裏回來，星期天不開船，", "風大的時候也不開。"]
+
+
+def below_picture():
+    text = ["南岸的村莊晚上六點不開船，從那裏回來要八元"] * 14
+    left = [(72, 700 - 18 * i, 10, line) for i, line in enumerate([*text[:5], "風大的時候也不開。"])]
+    left += [(72, 570, 10, PRICES[0]), (72, 540, 10, PRICES[1]), (72, 300, 10, CUT[0])]
+    right = [(320, 700 - 18 * i, 10, line) for i, line in enumerate([*CUT[1:], *text])]
+    return document(left + right, "q 200 0 0 200 72 325 cm BI /W 2 /H 2 /CS /G /BPC 8 ID 0Az5 EI Q\n")
+
+
 # Begin and end of paragraphs as they follow each other in the document. Others may stand between them.
 EXPECTED = {
     "letter.pdf": [
@@ -57,6 +70,7 @@ EXPECTED = {
     ],
     "article.pdf": ARTICLE,
     "translation.pdf": [(text[0], text[-1]) for pair in PAIRS for text in pair],
+    "below_picture.pdf": [(PRICES[0], PRICES[0]), (CUT[0], CUT[-1])],
     "rotated.pdf": ARTICLE,
     "book.pdf": [
         ("1.1 History", "1.1 History"),
@@ -70,6 +84,7 @@ EXPECTED = {
         ("1.2 Building", "1.2 Building"),
     ],
 }
+MADE = {"translation.pdf": translation, "below_picture.pdf": below_picture}
 
 
 def bare(text):
@@ -96,9 +111,9 @@ def main():
     for name, expected in EXPECTED.items():
         with tempfile.TemporaryDirectory() as place:
             source, tagged = pathlib.Path(folder, name), str(pathlib.Path(place, name))
-            if name == "translation.pdf":
+            if name in MADE:
                 source = pathlib.Path(place, "made.pdf")
-                source.write_text(translation())
+                source.write_text(MADE[name]())
             subprocess.run([host, "tag", source, "-o", tagged], check=True)
             rest = paragraphs(tagged)
         for begin, end in expected:

@@ -162,12 +162,14 @@ bool IsBlockBeside(const std::vector<Piece>& pieces, const Piece& before, size_t
 
 /// Whether a line stands below another one that is a paragraph by itself, as the entries of a list do. They
 /// end without a stop, and early or late, so that an open end tells nothing. Below a whole sentence another
-/// one may have begun.
+/// one may have begun, and below a picture no list goes on.
 bool IsEntry(const std::vector<Piece>& pieces, size_t at) {
+  constexpr int32_t kFarthest = 5;  // heights of a line
   if (at == 0) return false;
   const zqPGData &line = *pieces[at].record, &above = *pieces[at - 1].record;
   return line.m_lineCount == 1 && above.m_lineCount == 1 && above.m_page == line.m_page &&
          above.m_area == line.m_area && above.m_font.fontIndex == line.m_font.fontIndex &&
+         line.AsRead().top - above.AsRead().bottom <= kFarthest * line.AsRead().Height() &&
          !(EndsWithStop(View(above.m_unicode.Get())) && BeginsLikeSentence(line) &&
            !EndsWithStop(View(line.m_unicode.Get())));
 }
