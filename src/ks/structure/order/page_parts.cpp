@@ -335,6 +335,38 @@ bool HeadsText(const TextPart& title, const zqOrderElem& block, const zqOrderFra
              title.first->m_visRect.Height();
 }
 
+/// The lines at the head of a text that stand over it and over those at both of its sides, as the subtitle
+/// over three authors does: in the middle of the page, apart from the line that is level with the others'
+/// first.
+std::vector<zqCSO*> HeadOverNeighbours(const std::vector<zqOrderElem>& blocks, const zqOrderElem& block,
+                                       const zqOrderFrame& frame) {
+  constexpr size_t kMostLines = 2;
+  const std::vector<zqCSO*> lines = LinesFromTop(*block.object, frame);
+  const auto at = [&](const zqCSO* line) { return frame.AsRead(line->m_visRect); };
+  zqRect page;
+  for (const zqOrderElem& other : blocks) page.Enclose(frame.AsRead(other.rect));
+  for (size_t k = 1; k <= kMostLines && k + 1 < lines.size(); ++k) {
+    const zqRect head = at(lines[k - 1]), first = at(lines[k]), second = at(lines[k + 1]);
+    const auto isNeighbour = [&](const zqOrderElem& other) {
+      const zqRect place = frame.AsRead(other.rect);
+      return IsOwnText(*other.object) && std::abs(place.top - first.top) <= first.Height() / 4 &&
+             !segm::Overlap(place.XProj(), frame.AsRead(block.rect).XProj());
+    };
+    const auto isLeft = [&](const zqOrderElem& other) {
+      return isNeighbour(other) && frame.AsRead(other.rect).right <= first.left;
+    };
+    const auto isRight = [&](const zqOrderElem& other) {
+      return isNeighbour(other) && frame.AsRead(other.rect).left >= first.right;
+    };
+    if (first.top - head.bottom > 2 * std::max(0, second.top - first.bottom) &&
+        2 * (first.top - head.bottom) > head.Height() &&
+        std::abs(head.Center().x - page.Center().x) <= head.Height() && std::ranges::any_of(blocks, isLeft) &&
+        std::ranges::any_of(blocks, isRight))
+      return {lines.begin(), lines.begin() + static_cast<ptrdiff_t>(k)};
+  }
+  return {};
+}
+
 }  // namespace
 
 bool PartAtTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
@@ -356,6 +388,8 @@ bool PartAtTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
 bool PartHeadlines(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   for (size_t i = 0; i < blocks.size(); ++i) {
     if (!IsOwnText(*blocks[i].object)) continue;
+    const std::vector<zqCSO*> head = HeadOverNeighbours(blocks, blocks[i], frame);
+    if (!head.empty() && !LiftOut(blocks, i, head)) return false;
     std::vector<TextPart> strips = StripsOf(*blocks[i].object, frame);
     if (strips.size() < 2) continue;
     std::ranges::stable_sort(strips, std::greater(), &TextPart::size);
