@@ -48,3 +48,6 @@ bool PutTextsToNames(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
 /// Makes one block again of two that are no columns but rows, as commands and what they do: the file has
 /// written the lines of one right behind those of the other.
 bool JoinRows(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
+/// Makes one block of a text in a form and what goes on with its rows behind fields, such as the answers to
+/// its questions.
+bool JoinRowsWithFields(std::vector<zqOrderElem>& blocks, zqCSO& page, const zqOrderFrame& frame);
