@@ -45,21 +45,24 @@ bool Ends(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
   return EndsSentence(line) || EndsEarly(line, next, flowEnd);
 }
 
-/// Of two lines of one paragraph. Far-east letters are low, so that there is much room between full lines.
-/// Formulas and programs, of which each line may stand for itself, have others.
-bool GoesOn(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
-  if (SentenceGoesOn(line, next)) return true;
-  const zqTmpStr<wchar_t> text = WideTextOf(next);
-  const auto letter = std::ranges::find_if(View(text), IsLetter);
-  return letter != View(text).end() && CaseOf(*letter) == zqLetterCase::kWithoutCase &&
-         !IsNameWithValue(View(text)) && SentenceGoesOn(View(WideTextOf(line)), View(text)) &&
-         !EndsEarly(line, next, textEnd);
-}
-
 bool BeginsWithLabel(const zqTextLine& line) {
   const zqTmpStr<char> text = NarrowTextOf(line);
   const std::string_view word = GetFirstWord(text);
   return IsBullet(text) || CheckFigNum(word) || IsAlphabeticalID(word) || IsParenthesizedID(word);
+}
+
+/// Of two lines of one paragraph. Far-east letters are low, so that there is much room between full lines,
+/// and there may be numbers or foreign names among them at both ends. Formulas and programs, of which each
+/// line may stand for itself, have others.
+bool GoesOn(zqTextLine& line, zqTextLine& next, int32_t textEnd) {
+  constexpr std::wstring_view kStops = L".:;!?\u3002\uFF0E\uFF1A\uFF1B\uFF01\uFF1F";
+  if (SentenceGoesOn(line, next)) return true;
+  const auto isFarEast = [](wchar_t c) { return IsLetter(c) && CaseOf(c) == zqLetterCase::kWithoutCase; };
+  const zqTmpStr<wchar_t> above = Trimmed(WideTextOf(line)), text = WideTextOf(next);
+  const auto letter = std::ranges::find_if(View(text), IsLetter);
+  return letter != View(text).end() && isFarEast(*letter) && std::ranges::any_of(View(above), isFarEast) &&
+         !IsNameWithValue(View(text)) && !BeginsWithLabel(next) && !IsOneOf(*above.LastChar(), kStops) &&
+         !EndsEarly(line, next, textEnd);
 }
 
 /// Whether a line stands far in and in the middle below an item, the text of which hangs behind its label.
