@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
+#include <span>
 #include <string_view>
 
 #include "foundation/letter_case.h"
@@ -43,6 +45,12 @@ bool IsListLike(zqParagraph* paragraph) {
 /// Whether the text of a line need not go on in the next.
 bool Ends(zqTextLine& line, zqTextLine& next, int32_t flowEnd) {
   return EndsSentence(line) || EndsEarly(line, next, flowEnd);
+}
+
+int32_t EndOf(std::span<zqTextLine* const> lines) {
+  int32_t end = std::numeric_limits<int32_t>::min();
+  for (zqTextLine* line : lines) end = std::max(end, line->End());
+  return end;
 }
 
 bool BeginsWithLabel(const zqTextLine& line) {
@@ -230,13 +238,20 @@ bool zqFixIndentation::FixSubordinateParagraphs(zqParagraph& paragraph, const St
       if (!Ends(*lines[i - 1], *lines[i], paragraph.End())) return true;
     }
   }
+  // Lines that hang begin with one at the edge. Where the first ones stand in and all others do not, they run
+  // round a picture, and may end elsewhere there.
+  const size_t out = std::ranges::find_if(lines, atStart) - lines.begin();
+  const std::span<zqTextLine* const> all(lines);
+  const bool runsRound = style.hanging && out > 1 && std::ranges::all_of(all.subspan(out), atStart);
+  const int32_t endAbove = EndOf(all.first(out)), endBelow = EndOf(all.subspan(out));
   std::vector<size_t> cuts;
   const bool pair = room.wide && lines.size() == 2;
   if (pair) {
     if (!atStart(lines[0]) && !atStart(lines[1])) cuts.push_back(1);
   } else {
     for (size_t i = 1; i < lines.size(); ++i) {
-      if (atStart(lines[i]) == style.hanging && !GoesOn(*lines[i - 1], *lines[i], paragraph.End()))
+      if (atStart(lines[i]) == style.hanging && !GoesOn(*lines[i - 1], *lines[i], paragraph.End()) &&
+          (!runsRound || Ends(*lines[i - 1], *lines[i], i == out ? endAbove : endBelow)))
         cuts.push_back(i);
     }
   }
