@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <limits>
 #include <map>
 #include <optional>
@@ -12,18 +13,23 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "ks/common/answers.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "model/paragraph.h"
 #include "model/struct_data_records.h"
+#include "model/text_line.h"
 #include "model/text_run.h"
 #include "run/keeper_names.h"
 
 namespace {
+
+constexpr size_t kMostTexts = 500;  // more are the labels of a drawing
 
 struct Text {
   bool IsOneLine() const { return place == firstLine; }
@@ -83,6 +89,15 @@ Texts TextsOfRegions(const zqCSO& page) {
     paragraphs.insert(paragraphs.end(), own.begin(), own.end());
   }
   return TextsOf(paragraphs);
+}
+
+/// The words of a text that is nothing but an answer to be ticked, as "YesNo"; nothing for another text.
+std::optional<std::wstring> AnswerIn(const zqCSO& paragraph) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(paragraph));
+  if (!BeginsWithBox(View(text))) return {};
+  std::wstring words;
+  std::ranges::copy_if(View(text), std::back_inserter(words), IsLetter);
+  return words;
 }
 
 /// The notes at one side of a page's text.
@@ -160,7 +175,9 @@ class Margin {
     std::set<std::wstring> said;
     for (const Texts& group : m_notes) said.emplace(View(Trimmed(WideTextOf(*group.front().paragraph))));
     if (2 * said.size() <= m_notes.size()) return false;
-    const auto hasWords = [](const Text& note) { return HasLongWord(View(WideTextOf(*note.paragraph))); };
+    const auto hasWords = [](const Text& note) {
+      return HasLongWord(View(WideTextOf(*note.paragraph))) && !AnswerIn(*note.paragraph);
+    };
     int32_t apart = 0, level = 0, end = std::numeric_limits<int32_t>::min() / 2;
     for (const Texts& group : m_notes) {
       if (!std::ranges::all_of(group, hasWords)) return false;
@@ -270,6 +287,49 @@ class Margin {
   bool m_wereAside = false;  ///< the notes, while the text was put in order
 };
 
+/// The text right before an answer that has a line in its row; null when there is none.
+zqCSO* QuestionOf(const Text& answer, const Texts& texts) {
+  zqCSO* question = nullptr;
+  int32_t end = 0;
+  for (const Text& text : texts) {
+    if (text.place.right > answer.place.left || text.place.right <= end || AnswerIn(*text.paragraph))
+      continue;
+    for (zqCSO* line : zqKids(*text.paragraph, zqTypeTextLine)) {
+      if (!AreInRow(*static_cast<zqTextLine*>(line),
+                    *static_cast<zqTextLine*>(answer.paragraph->FirstKidOfType(zqTypeTextLine))))
+        continue;
+      question = text.paragraph;
+      end = text.place.right;
+    }
+  }
+  return question;
+}
+
+/// Puts the answers to several questions, such as "\u2610 Yes \u2610 No", each behind its own, where they are
+/// a column of the page.
+bool PutAnswersToQuestions(const zqCSO& page) {
+  const Texts texts = TextsOfRegions(page);
+  if (texts.size() > kMostTexts) return true;
+  for (zqCSO* region : zqKids(page, zqTypeRegion)) {
+    const Texts answers = TextsOf(zqKids(*region, zqTypeParagraph));
+    if (answers.size() < 2 || answers.size() != zqAllKids(*region).size()) continue;
+    const std::optional<std::wstring> first = AnswerIn(*answers.front().paragraph);
+    std::vector<zqCSO*> questions;
+    for (const Text& answer : answers) {
+      zqCSO* const question =
+          first && AnswerIn(*answer.paragraph) == first ? QuestionOf(answer, texts) : nullptr;
+      if (question == nullptr) break;
+      questions.push_back(question);
+    }
+    if (questions.size() != answers.size()) continue;
+    for (size_t i = answers.size(); i-- > 0;)
+      if (!questions[i]->InsertAfter(answers[i].paragraph)) return false;
+    for (zqCSO* question : questions) question->Parent()->CalculateBounds(false, zqDefaultShift);
+    if (!zqCSO::Delete(region, false)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 zqOrderMarginNotes::zqOrderMarginNotes(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -296,7 +356,7 @@ bool zqOrderMarginNotes::BringBack(zqCSO* page) {
 }
 
 bool zqOrderMarginNotes::Process(zqCSO* page) {
-  constexpr size_t kMostTexts = 500;  // more are the labels of a drawing
+  if (!PutAnswersToQuestions(*page)) return SetError(zqStatusNoMemory);
   for (const bool atEnd : {false, true}) {
     const Texts texts = TextsOfRegions(*page);
     if (texts.size() > kMostTexts) break;
