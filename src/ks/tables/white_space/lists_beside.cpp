@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/texts.h"
 #include "ks/tables/white_space/cell_text.h"
@@ -53,6 +54,7 @@ struct Piece {
   std::string label;  ///< empty without one
   bool hasText;       ///< behind the label
   bool hasWords;      ///< in that text
+  bool beginsSmall;   ///< as more of a sentence does
 };
 using PieceRows = std::span<const std::vector<Piece>>;
 
@@ -69,9 +71,10 @@ std::string LabelOf(const zqWSTText& text) {
 std::vector<Piece> PiecesOf(const zqWSTLine& row, const std::vector<zqCSO*>& figures) {
   std::vector<Piece> pieces;
   for (const zqWSTText* text : InReadingOrder(row)) {
-    Piece piece{text->rect, LabelOf(*text), false, false};
+    const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text->line));
+    Piece piece{text->rect, LabelOf(*text), false, false, HasLongWord(View(words)) && IsNoCapital(words[0])};
     const std::string_view behind = TrimStart(text->text, zqCharSpace).substr(piece.label.size());
-    piece.hasText = Trimmed(WideTextOf(*text->line)).length() > static_cast<int32_t>(piece.label.size());
+    piece.hasText = words.length() > static_cast<int32_t>(piece.label.size());
     piece.hasWords = piece.hasText && KindOf(behind, false) == zqTextKind::kWords;
     if (!pieces.empty() && !pieces.back().hasText) {
       piece.place.Enclose(pieces.back().place);
@@ -97,7 +100,9 @@ struct OpenList {
   bool Takes(const Piece& piece) const {
     constexpr int32_t kSameEdge = 6;  // units
     if (label.empty()) return true;
-    if (piece.label.empty()) return piece.place.left > left + kSameEdge;
+    if (piece.label.empty())
+      return piece.place.left > left + kSameEdge ||
+             (piece.beginsSmall && Apart(piece.place.left, left) <= kSameEdge);
     return Apart(piece.place.left, left) <= piece.place.Height() &&
            (piece.label == label ? IsBulletShape(label[0]) : IsNextLabel(label, piece.label));
   }
