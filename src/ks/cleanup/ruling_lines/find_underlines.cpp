@@ -179,6 +179,7 @@ bool FindAnnotDecorations(zqCSO& region) {
 
 void FindOffset(zqCSO& region) {
   for (zqTextLine* line : zqLinesOf(region)) {
+    if (line->Orientation(false) == zqOrientOther) continue;  // each letter of a slanted line stands higher
     for (zqTextRun* run : zqRunsOf(*line)) run->m_baselineShift = line->BaselineShiftOf(*run);
   }
 }
