@@ -289,6 +289,15 @@ def statutes(label):
     return ["BT /F 11 Tf 170 750 Td (Rules of the Harbour) Tj ET " + pages[0], pages[1]]
 
 
+def lists_of_a_thesis():
+    """Behind its contents comes the list of its figures, whose pages begin anew. The last entries of the contents are on pages with letters."""
+    dots = ". " * 50
+    contents = " ".join(f"({number} {name} {dots}{page}) '" for number, (name, page) in enumerate((("Boats", 4), ("Nets", 9), ("Lamps", 15), ("Papers", 21)), 1))
+    figures = " ".join(f"(Figure {number} - {name} {dots}{page}) '" for number, (name, page) in enumerate((("A hull", 5), ("A sail", 6), ("A rope", 10), ("A wick", 16)), 1))
+    return [f"BT 20 TL 72 740 Td /B 24 Tf (Table of Contents) ' /F 11 Tf 0 -14 Td {contents} (4.1 Paper for a Boat) ' (4.2 Paper for a Net) ' ET",
+            f"BT 20 TL 72 740 Td /B 24 Tf (List of Figures) ' /F 11 Tf 0 -14 Td {figures} ET"]
+
+
 def code():
     """Articles with bold numbers, and one that has paragraphs with plain ones."""
     def said(what, by):
@@ -859,6 +868,8 @@ def main():
         set_up = [text.strip() for _, tag, text in elements(host, place / "setup.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "examples.pdf").write_text(pdf(examples()))
         shown_by = [f"{tag} {' '.join(text.split())}" for _, tag, text in elements(host, place / "examples.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "lists.pdf").write_text(pdf(lists_of_a_thesis()))
+        with_lists = [text.strip() for _, tag, text in elements(host, place / "lists.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "capitals.pdf").write_text(pdf([in_capitals()]))
         capitals = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "capitals.pdf", place) if re.fullmatch(r"H\d", tag)]
         letters = []
@@ -1100,6 +1111,7 @@ def main():
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
+        "the list of figures behind the contents": (with_lists, ["Table of Contents", "List of Figures"]),
         "a title and its parts, and no authors in their type": (written_by, ["Boats", "Abstract", "Nets"]),
         "names, but not what these people do": (introduced, ["People", "Ann Miller", "Bob Stone", "Carl Reed", "Dora Hill"]),
         "sections that count on below chapters, and some that count anew": (

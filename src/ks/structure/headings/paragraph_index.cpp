@@ -95,7 +95,13 @@ bool zqParagraphIndex::NamesNextList(uint32_t slot) const {
   const bool isPart = first != nullptr && first->m_type == zqTextTocItem && PageOf(first) == 0;
   if (isPart) entry = NextSlot(entry);  // only what it titles has numbers
   const int32_t next = PageOf(CurrPGData(entry));
-  return next > 0 && next < PageOf(PrevPGData(slot));
+  if (next == 0) return false;
+  constexpr int32_t kMostOthers =
+      3;  // at the end of the list before, such as appendices on pages "A" and "B"
+  uint32_t last = PrevSlot(slot);
+  for (int32_t i = 0; i < kMostOthers && last != 0 && CurrPGData(last)->m_type != zqTextTocItem; ++i)
+    last = PrevSlot(last);
+  return next < PageOf(CurrPGData(last));
 }
 
 bool zqParagraphIndex::NamesContents(uint32_t slot) const {
