@@ -298,6 +298,14 @@ def lists_of_a_thesis():
             f"BT 20 TL 72 740 Td /B 24 Tf (List of Figures) ' /F 11 Tf 0 -14 Td {figures} ET"]
 
 
+def sentences_to_compare():
+    """Examples, each of which has a sentence A and a sentence B in the type of the text."""
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it) ' (stays, and then pays what the office asks for.) '"
+    shown = " ".join(f"40 0 Td ({first} A: the man went to the pier) ' (Sentence B: {b}) ' 60 0 Td (Label: {label}) ' -100 0 Td"
+                     for first, b, label in (("e.g.: Sentence", "he bought a boat there", "next"), ("Sentence", "herrings are silver", "other")))
+    return [f"BT /B 16 Tf 22 TL 72 740 Td (Reading) ' /F 11 Tf {text} {shown} {text * 2} ET"]
+
+
 def code():
     """Articles with bold numbers, and one that has paragraphs with plain ones."""
     def said(what, by):
@@ -870,6 +878,8 @@ def main():
         shown_by = [f"{tag} {' '.join(text.split())}" for _, tag, text in elements(host, place / "examples.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "lists.pdf").write_text(pdf(lists_of_a_thesis()))
         with_lists = [text.strip() for _, tag, text in elements(host, place / "lists.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "compared.pdf").write_text(pdf([*sentences_to_compare(), *chapters(2)]))
+        compared = [text.strip() for _, tag, text in elements(host, place / "compared.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "capitals.pdf").write_text(pdf([in_capitals()]))
         capitals = [f"{tag} {text.split()[0]}" for _, tag, text in elements(host, place / "capitals.pdf", place) if re.fullmatch(r"H\d", tag)]
         letters = []
@@ -1112,6 +1122,7 @@ def main():
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
         "the list of figures behind the contents": (with_lists, ["Table of Contents", "List of Figures"]),
+        "no sentences of examples": (compared, ["Reading", "1 Water", "2 Roads"]),
         "a title and its parts, and no authors in their type": (written_by, ["Boats", "Abstract", "Nets"]),
         "names, but not what these people do": (introduced, ["People", "Ann Miller", "Bob Stone", "Carl Reed", "Dora Hill"]),
         "sections that count on below chapters, and some that count anew": (

@@ -179,6 +179,16 @@ void zqLabelSeries::Collect(const zqPGData& paragraph, const zqPGData* next) {
   const bool isItem = !below.count.empty() && (next == nullptr || SeriesOf(below, *next) == series);
   Uses& uses = m_uses[UseOf(label, paragraph)];
   ++(IsTitle(paragraph, label) && !isItem ? uses.titles : uses.texts);
+  ++uses.counts[label.count];
+}
+
+bool zqLabelSeries::CountAnew(const zqPGData& paragraph) const {
+  const zqSeriesLabel label = SeriesLabelOf(paragraph);
+  const auto uses = m_uses.find(UseOf(label, paragraph));
+  if (label.FormOf() != zqSeriesLabel::kWithWord || label.alone || uses == m_uses.end()) return false;
+  int32_t once = 0, again = 0;
+  for (const auto& [count, times] : uses->second.counts) (times > 1 ? again : once) += times;
+  return again > once;
 }
 
 bool zqLabelSeries::GoesOn(const zqPGData& paragraph) const {

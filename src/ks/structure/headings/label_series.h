@@ -45,10 +45,13 @@ class zqLabelSeries {
   bool CountSection(const zqPGData& paragraph) const;
   /// The same of "§ 12 Fees" alone. In the type of the text it might as well be a line of that.
   bool CountTitle(const zqPGData& paragraph) const;
+  /// Whether most labels with its word come again, as "Sentence A" and "Sentence B" of each example do.
+  bool CountAnew(const zqPGData& paragraph) const;
 
  private:
   struct Uses {
     int32_t titles = 0, texts = 0;
+    std::map<std::string, int32_t> counts;  ///< how often each stands there
   };
 
   /// The labels that count together.
