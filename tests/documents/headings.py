@@ -289,6 +289,23 @@ def statutes(label):
     return ["BT /F 11 Tf 170 750 Td (Rules of the Harbour) Tj ET " + pages[0], pages[1]]
 
 
+def bylaws():
+    """Articles in the type of their text, and bold titles as large above some: one of them is the first, right below the name of all."""
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays, and then) ' (pays what the office asks for.) '"
+    titles = {1: "Aims and Place", 3: "Boats and Rafts", 5: "Fees"}
+    parts = [(f"/B 12 Tf 0 -24 Td ({titles[n]}) ' " if n in titles else "") + f"/F 12 Tf 0 -10 Td (Art. {n}) ' {text * 2}" for n in range(1, 7)]
+    return [f"BT 14 TL 72 740 Td /B 24 Tf (Rules) ' /B 14 Tf 0 -14 Td (of the free community) ' /B 16 Tf 0 -6 Td (Old Harbour) ' {' '.join(parts)} ET"]
+
+
+def menu():
+    """Its name, and meals with their courses, each in a size of its own. A few dishes stand below the first course."""
+    dishes = {"Upon Arrival": {"Drinks": "Tea Coffee Juice"}, "Lunch": {"Starter": "Soup Salad", "Dessert": "Cake Fruit"}, "Supper": {"Warm": "Fish Rice"}}
+    meals = [f"/F 20 Tf 0 -16 Td ({meal}) ' " + " ".join(f"/F 15 Tf 0 -6 Td ({course}) ' /F 10 Tf " + " ".join(f"0 -6 Td ({dish}) '" for dish in names.split())
+                                                       for course, names in courses.items()) for meal, courses in dishes.items()]
+    served = "/F 10 Tf 0 -6 Td (All meals are served with bread, and with as much water from the harbour as our guests) ' (like to drink.) '"
+    return [f"BT 14 TL 72 770 Td /F 40 Tf (Food) ' {meals[0]} {served} {' '.join(meals[1:])} ET"]
+
+
 def lists_of_a_thesis():
     """Behind its contents comes the list of its figures, whose pages begin anew. The last entries of the contents are on pages with letters."""
     dots = ". " * 50
@@ -876,6 +893,10 @@ def main():
         set_up = [text.strip() for _, tag, text in elements(host, place / "setup.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "examples.pdf").write_text(pdf(examples()))
         shown_by = [f"{tag} {' '.join(text.split())}" for _, tag, text in elements(host, place / "examples.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "bylaws.pdf").write_text(pdf(bylaws()))
+        agreed = [text.strip() for _, tag, text in elements(host, place / "bylaws.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "menu.pdf").write_text(pdf(menu()))
+        offered = [text.strip() for _, tag, text in elements(host, place / "menu.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "lists.pdf").write_text(pdf(lists_of_a_thesis()))
         with_lists = [text.strip() for _, tag, text in elements(host, place / "lists.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "compared.pdf").write_text(pdf([*sentences_to_compare(), *chapters(2)]))
@@ -1121,6 +1142,9 @@ def main():
             enacted, ["H1 Harbour Act", "H2 CHAPTER I", "H3 1. Short title.", "H3 2. Boats and rafts.-", "H2 CHAPTER II", "H3 3. Fees.",
                       "H3 4. Lamps on boats that stay in the outer harbour.-", "H2 ANNEX",
                       *(f"LI {step} Do this before you come to the pier." for step in ("1. Call us.", "2. Wait.", "3. Land."))]),
+        "the title of the first part, right below that of all": (
+            agreed, ["Rules", "Aims and Place", "Art. 1", "Art. 2", "Boats and Rafts", "Art. 3", "Art. 4", "Fees", "Art. 5", "Art. 6"]),
+        "the first course of the first meal": (offered, ["Food", "Upon Arrival", "Drinks", "Lunch", "Starter", "Dessert", "Supper", "Warm"]),
         "the list of figures behind the contents": (with_lists, ["Table of Contents", "List of Figures"]),
         "no sentences of examples": (compared, ["Reading", "1 Water", "2 Roads"]),
         "a title and its parts, and no authors in their type": (written_by, ["Boats", "Abstract", "Nets"]),

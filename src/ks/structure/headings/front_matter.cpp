@@ -129,12 +129,19 @@ class FrontMatter {
     const zqDocStructure* below = nullptr;  // what heads the text, or another heading
     for (size_t i = m_headings.size(); i-- > 0;) {
       zqDocStructure* const c = m_headings[i];
-      const bool isTitle = std::ranges::find(titles, c) != titles.end() ||
-                           (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c)) || ComesAgain(*c);
-      if ((TellsWhoOrWhen(*c) && !BeginsDiary(*c)) || !(isTitle || IsTitleOfPart(*c, below) || HeadsText(*c)))
+      const auto namesAll = [&](const zqDocStructure* title) {
+        return std::ranges::find(titles, title) != titles.end();
+      };
+      const bool isTitle =
+          namesAll(c) || (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c)) || ComesAgain(*c);
+      const bool beginsParts = StandSoLater(c, below);
+      const bool isFirstSection =
+          i > 0 && !namesAll(m_headings[i - 1]) && !IsSomebody(*c) && StandSoLater(m_headings[i - 1], c);
+      if ((TellsWhoOrWhen(*c) && !BeginsDiary(*c)) ||
+          !(isTitle || IsTitleOfPart(*c, below) || beginsParts || isFirstSection || HeadsText(*c)))
         none.push_back(c);
       else
-        below = c;
+        below = beginsParts ? nullptr : c;  // what stands above the first part is said of the title
     }
     return none;
   }
@@ -186,6 +193,21 @@ class FrontMatter {
       return true;
     return below != nullptr && size > below->Font().vSize && !IsPlain(heading) &&
            m_doc.index.NextPGData(heading.m_slot) == below->m_pgData && !NamesPeople(heading);
+  }
+
+  /// Whether titles that look like these two stand over each other later on, too: "Aims" above "§ 1", and
+  /// "Members" above "§ 4".
+  bool StandSoLater(const zqDocStructure* heading, const zqDocStructure* below) const {
+    const auto look = [](const zqDocStructure& c) { return zqTitleLooks::LookOf(*c.m_pgData); };
+    const auto areOver = [&](const zqDocStructure& c, const zqDocStructure& next) {
+      return m_doc.index.NextPGData(c.m_slot) == next.m_pgData;
+    };
+    if (m_text == 0 || below == nullptr || !areOver(*heading, *below)) return false;
+    const auto *c = m_next, *next = c != nullptr ? NextEntry(c) : nullptr;
+    while (next != nullptr &&
+           !(look(*c) == look(*heading) && look(*next) == look(*below) && areOver(*c, *next)))
+      c = std::exchange(next, NextEntry(next));
+    return next != nullptr;
   }
 
   /// Of a magazine or a course that is named beside it, in another type.
