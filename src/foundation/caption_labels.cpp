@@ -70,6 +70,16 @@ bool IsNumber(std::wstring_view number) {
          (!number.empty() && std::ranges::all_of(number, isRoman));
 }
 
+/// ", The harbour", but not ", Table 2 and".
+bool BeginsTitleBehindComma(std::wstring_view rest) {
+  if (rest.empty() || rest[0] != L',') return false;
+  rest.remove_prefix(1);
+  const bool blank = !Take(rest, IsBlank).empty();
+  const std::wstring_view word = Take(rest, IsOfWord);
+  Take(rest, [](wchar_t c) { return IsBlank(c) || c == L'.'; });
+  return blank && !word.empty() && !IsSmallLetter(word[0]) && (rest.empty() || !IsDigit(rest[0]));
+}
+
 /// Whether a title begins behind the number, or nothing more. A sentence goes on in small letters.
 /// "(continued)" may stand before either.
 bool EndsLabel(std::wstring_view rest) {
@@ -79,7 +89,7 @@ bool EndsLabel(std::wstring_view rest) {
     rest.remove_prefix(close + 1);
     blank = !Take(rest, IsBlank).empty();
   }
-  return rest.empty() || IsIn(kAfterNumber, rest[0]) ||
+  return rest.empty() || IsIn(kAfterNumber, rest[0]) || BeginsTitleBehindComma(rest) ||
          (blank && IsLetter(rest[0]) && !IsSmallLetter(rest[0]));
 }
 

@@ -27,6 +27,10 @@ def heading(top, words):
     return f"BT /F 14 Tf 72 {792 - top} Td ({words}) Tj ET\n"
 
 
+def small(top, words):
+    return heading(top, words).replace("/F 14", "/F 8")
+
+
 MEMBERS = "Table 1. Members of the board and of all its committees by town and by year"
 BODY = lines(100, 4), lines(300, 4)
 HOURS = rules([72, 152, 232], [160 + 20 * i for i in range(5)]) + "".join(
@@ -61,6 +65,9 @@ DOCUMENTS = {
                       text(60, "Table 1 \\(cont'd\\). Towns of the north") + table(70)],
                      "Table[Table 1. Members by town]P[Table 1 (cont'd). Towns of the north"),
     "sentence": ([BODY[0] + text(170, "Table 1 shows the members.") + table(180) + BODY[1]], "Table["),
+    "picture_that_is_spoken_of": ([picture(60, 120, 72, 90) + small(134, "Figure 1 shows the harbour in June.") + picture(170, 290) +
+                                   small(304, "Figure 1, The harbour") + lines(330, 4), lines(60, 30), lines(60, 30)],
+                                  "Figure[ Figure[ Figure 1, The harbour"),
     "date_above_a_list": ([heading(100, "Who brings what?") + text(160, "Saturday 22 June, in the yard") + table(170) + text(290, "If it rains, we meet inside.")], "Table["),
     "hour_below_hours": ([heading(100, "Who comes when?") + HOURS + text(256, "at 14.30 coffee in the yard"), lines(100, 20)], "Table["),
     "feet_below_tables": ([text(70, "Schedule of the ferries") * (page == 1) + LONG + text(735, f"Revised 2024-03-04    page {page}") for page in (1, 2, 3)], "Table["),

@@ -15,6 +15,7 @@ TEST(CaptionLabels, ALabelHasAWordAndANumberAndThenATitle) {
                {L"Fig.2 The harbour", kFigure},
                {L"Abb. 3a: Der Hafen", kFigure},
                {L"Picture 1: The harbour", kFigure},
+               {L"Figur 1, Hamnen", kFigure},
                {L"Afb. 4: De haven", kFigure},
                {L"Table 3 (continued)", kTable},
                {L"Figure 15 (data until 2010) Members", kFigure},
@@ -26,6 +27,7 @@ TEST(CaptionLabels, ALabelHasAWordAndANumberAndThenATitle) {
                // Sentences
                {L"Table 1 shows the members", kNothing},
                {L"Table 1, which shows the members", kNothing},
+               {L"Figure 1, Table 2 and others show the harbour", kNothing},
                {L"Figure 3 (right) shows the harbour", kNothing},
                {L"Table of fees", kNothing},
                {L"Figure 3 (see the harbour", kNothing},

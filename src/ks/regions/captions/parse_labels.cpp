@@ -31,9 +31,30 @@ zqCaptionOf NamedAfter(const zqCSO& paragraph) {
   return line != nullptr ? CaptionOf(View(WideTextOf(*line))) : zqCaptionOf::kNothing;
 }
 
+/// "Figure 1" of each paragraph that says that it is a caption.
+std::vector<std::wstring> LabelsOfCaptions(zqCSO& page) {
+  std::vector<std::wstring> labels;
+  for (const zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
+    const zqTextLine* const line = FirstLineOf(*paragraph);
+    const zqTmpStr<wchar_t> text = line != nullptr ? Trimmed(WideTextOf(*line)) : zqTmpStr<wchar_t>();
+    const zqCaptionLabel label = CaptionLabelOf(View(text));
+    if (label.names != zqCaptionOf::kNothing)
+      labels.emplace_back(View(text).data(), label.number.data() + label.number.size());
+  }
+  return labels;
+}
+
+/// Whether a text speaks of a figure that has its caption on the page: "Figure 1 shows".
+bool SpeaksOf(const std::vector<std::wstring>& labels, const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return std::ranges::any_of(labels,
+                             [&](const std::wstring& label) { return View(text).starts_with(label + L' '); });
+}
+
 /// What the other paragraphs that are of a caption's size would give, wherever the diagram lies.
 std::vector<zqLabelInfo> ShortParagraphs(zqCSO& page) {
   const bool farEast = IsFarEastPage(page);
+  const std::vector<std::wstring> labels = LabelsOfCaptions(page);
   std::vector<zqLabelInfo> found;
   for (const zqCSO* paragraph : zqCollect(page, zqTypeParagraph)) {
     if (NamedAfter(*paragraph) != zqCaptionOf::kNothing) continue;
@@ -42,6 +63,7 @@ std::vector<zqLabelInfo> ShortParagraphs(zqCSO& page) {
     zqLabelInfo info;
     info.captionRect = paragraph->m_visRect;
     if (const zqTextLine* line = FirstLineOf(*paragraph)) {
+      if (SpeaksOf(labels, *line)) continue;
       zqLabelItem& item = info.item;
       const Text text = TextOf(*line, farEast);
       if (zqNamesPage(View(WideTextOf(*line)))) continue;  // as the foot below a table does
