@@ -8,6 +8,7 @@
 #include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
+#include "model/image.h"
 #include "model/paragraph.h"
 #include "model/table.h"
 #include "run/session.h"
@@ -1721,6 +1722,27 @@ TEST(PageData, ATableGetsItsGridAndItsRulesBack) {
   EXPECT_EQ(table.RowCoord(3), 400);
   EXPECT_FALSE(table.IsWhiteSpace(true, false));
   EXPECT_TRUE(table.IsWhiteSpace(false, false));
+}
+
+// A logo at the head of a page may touch the shaded head of a table, which is as wide as its columns.
+TEST(PageData, ABoxThatAPictureTouchesIsNoPartOfIt) {
+  Document document(0, R"(Page y0..7000 x0..5000
+  Figure y160..830 x150..1110
+    Image y160..830 x150..1110 @alone
+  Figure y160..890 x150..1200
+    Image y160..830 x150..1110 @touching
+    GraphicRect y790..890 x640..1200
+  Figure y160..830 x150..1110
+    Image y160..830 x150..1110 @withBar
+    GraphicRect y300..700 x300..400
+)");
+  for (const char* const name : {"alone", "touching", "withBar"}) document.Get<zqImage>(name).m_source = 5;
+  ASSERT_TRUE(zqStoreDiagramData(0, 0).Process(document.root.get()));
+  const auto& diagrams = *static_cast<zqDgmPtrArray*>(zqKS::GetGlobalKeeper(zqKeeperDoc, "DiagramData"));
+  ASSERT_EQ(diagrams.Num(), 4u);
+  EXPECT_FALSE(diagrams.Get(1)->m_parts.empty());
+  EXPECT_EQ(diagrams.Get(1)->m_parts, diagrams.Get(2)->m_parts);
+  EXPECT_NE(diagrams.Get(1)->m_parts, diagrams.Get(3)->m_parts);
 }
 
 }  // namespace

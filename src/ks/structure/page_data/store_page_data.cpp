@@ -369,7 +369,9 @@ std::vector<size_t> LooksIn(zqCSO& figure) {
   std::vector<size_t> looks;
   const zqCSO* const page = figure.GetMy(zqTypePage);
   constexpr int32_t kPartOfPage = 8;  // as high or as wide as a small drawing
+  constexpr int32_t kWhole = 100;     // percent
   bool isDrawn = false, hasGround = false;
+  zqRect picture;
   const auto add = [&looks](std::initializer_list<int64_t> parts) {
     size_t look = 1;
     for (const int64_t part : parts) look = look * 31 + static_cast<uint32_t>(part);
@@ -396,6 +398,10 @@ std::vector<size_t> LooksIn(zqCSO& figure) {
     // The boxes and rules of the text on it may have come to it, to be painted in their order.
     if (hasGround && leaf->IsOfType(zqAnyRule | zqTypeRect)) continue;
     hasGround |= isGround;
+    // So may the box of a table that a picture touches.
+    if (picture.IsValid() && leaf->IsOfType(zqTypeRect) && !picture.Contains(leaf->m_visRect, kWhole))
+      continue;
+    if (isImage) picture.Enclose(leaf->m_visRect);
     const bool isLarge =
         page != nullptr && kPartOfPage * ShorterSide(leaf->m_visRect) > page->m_visRect.Height();
     const int32_t source = isGround || (isForm && isLarge) ? static_cast<const zqFormXObj*>(leaf)->m_source
