@@ -209,6 +209,15 @@ bool StandsInAsParagraph(const std::vector<Line>& lines, size_t line) {
          EndsWithStop(View(WideTextOf(*before.text)));
 }
 
+/// Whether a sentence goes on with a line, or a remark in brackets, which may begin with a number. Those of a
+/// formula are no remark.
+bool GoesOnFromAbove(const std::vector<Line>& lines, size_t line) {
+  zqTextLine &before = *lines[line - 1].text, &next = *lines[line].text;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(before)), nextText = WideTextOf(next);
+  return SentenceGoesOn(before, next) ||
+         (RemarkGoesOn(View(text), View(nextText)) && !(HasEquation(text) && HasEquation(nextText)));
+}
+
 /// Where a paragraph begins as the lines before it stand, with an indent say, their run takes its first lines
 /// along. These go back to it, and what has no beginning of its own to the piece before.
 std::vector<Piece> WithWholeSentences(const std::vector<Line>& lines, const std::vector<Piece>& pieces) {
@@ -216,7 +225,7 @@ std::vector<Piece> WithWholeSentences(const std::vector<Line>& lines, const std:
   size_t begin = 0, end = 0;  // of the last piece
   for (Piece piece : pieces) {
     const size_t next = end + static_cast<size_t>(piece.lines);
-    if (end > 0 && !piece.isItem && SentenceGoesOn(*lines[end - 1].text, *lines[end].text)) {
+    if (end > 0 && !piece.isItem && GoesOnFromAbove(lines, end)) {
       size_t first = end - 1;
       while (first > begin && !BeginsParagraph(lines, first, lines[end].start)) --first;
       piece.lines += static_cast<int32_t>(end - first);
