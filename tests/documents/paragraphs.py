@@ -10,6 +10,7 @@ import sys
 import tempfile
 
 from small_text import document
+from tables import document as pages, text
 
 # Two columns under a common title; the page number stands in the gutter.
 ARTICLE = [
@@ -57,6 +58,13 @@ def below_picture():
     return document(left + right, "q 200 0 0 200 72 325 cm BI /W 2 /H 2 /CS /G /BPC 8 ID 0Az5 EI Q\n")
 
 
+def label_on_next_page():
+    """The text before it ends in a full line, as captions do without a stop."""
+    lines = ["The boats that go to the north bank", *["and those that come from there, with"] * 8, "all that the towns have sold (left)"]
+    below = ["Figure 5.", "", "Boats that wait for the tide on the", "south bank, seen from the harbour."]
+    return pages(*["".join(text(72, top + 12 * i, line) for i, line in enumerate(some)) for top, some in ((600, lines), (72, below))])
+
+
 # Begin and end of paragraphs as they follow each other in the document. Others may stand between them.
 EXPECTED = {
     "letter.pdf": [
@@ -71,6 +79,7 @@ EXPECTED = {
     "article.pdf": ARTICLE,
     "translation.pdf": [(text[0], text[-1]) for pair in PAIRS for text in pair],
     "below_picture.pdf": [(PRICES[0], PRICES[0]), (CUT[0], CUT[-1])],
+    "label_on_next_page.pdf": [("Figure 5.", "Figure 5.")],
     "rotated.pdf": ARTICLE,
     "book.pdf": [
         ("1.1 History", "1.1 History"),
@@ -84,7 +93,8 @@ EXPECTED = {
         ("1.2 Building", "1.2 Building"),
     ],
 }
-MADE = {"translation.pdf": translation, "below_picture.pdf": below_picture}
+MADE = {"translation.pdf": translation, "below_picture.pdf": below_picture,
+        "label_on_next_page.pdf": label_on_next_page}
 
 
 def bare(text):

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/ks.h"
+#include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
 #include "foundation/word_count.h"
 #include "host/atoms.h"
@@ -126,6 +127,12 @@ bool IsOpen(const Piece& before, const zqPGData& b) {
          (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
 }
 
+/// "Figure 5." alone, with its text below. No page begins with the last two words of a sentence.
+bool IsLabelOfCaption(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  return CountWords(View(text)) <= 2 && CaptionOf(View(text)) != zqCaptionOf::kNothing;
+}
+
 bool Continues(const Piece& before, const Piece& piece) {
   zqParagraph &a = *before.paragraph, &b = *piece.paragraph;
   const zqPGData &text = *before.record, &rest = *piece.record;
@@ -138,8 +145,9 @@ bool Continues(const Piece& before, const Piece& piece) {
       (isSentence && IsCutSentence(text, rest)) ||
       (IsOpen(before, rest) && IsSetAlike(text, rest) && text.m_placement.m_horzAlign != zqAlignCenter &&
        (isSentence || text.m_lineCount > 1 || text.m_page != rest.m_page || SurelyGoesOn(text, rest)));
-  return piece.mayContinue && isOpen && a.Type() < zqTextHeading && b.Type() < zqTextHeading &&
-         a.Orientation(false) == b.Orientation(false) && a.WritingMode() == b.WritingMode();
+  return piece.mayContinue && isOpen && !IsLabelOfCaption(rest) && a.Type() < zqTextHeading &&
+         b.Type() < zqTextHeading && a.Orientation(false) == b.Orientation(false) &&
+         a.WritingMode() == b.WritingMode();
 }
 
 /// A column is filled before its text goes on beside it. What ends higher than the text there, and before a
