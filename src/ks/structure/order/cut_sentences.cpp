@@ -71,15 +71,16 @@ class CountedList {
   zqRect m_place;
 };
 
-/// Where a text goes round a box: the lines below the box that end the paragraph beside it, and the items
-/// with which its list goes on.
+/// Where a text goes round a box or picture: the lines below that which end the paragraph beside it, and the
+/// items with which its list goes on.
 std::vector<zqCSO*> RestRoundBox(zqCSO& text, zqCSO& box, zqCSO& below, const zqOrderFrame& frame) {
   const auto whole = [&](zqCSO& block) { return TextPart(block, LinesFromTop(block, frame), frame); };
   const TextPart before = whole(text), aside = whole(box), next = whole(below);
   const auto goesOnRightBelow = [&](const TextPart& part) {
-    return StandsBelow(*part.last, *next.first) && part.GoesOnIn(next);
+    return part.last != nullptr && StandsBelow(*part.last, *next.first) && part.GoesOnIn(next);
   };
-  if (before.last == nullptr || aside.last == nullptr || next.first == nullptr || before.GoesOnIn(aside) ||
+  if (before.last == nullptr || next.first == nullptr ||
+      (aside.last == nullptr && !box.IsOfType(zqTypeFigure)) || before.GoesOnIn(aside) ||
       goesOnRightBelow(aside) || !segm::Overlap(aside.place.YProj(), before.place.YProj()) ||
       !segm::Overlap(aside.place.XProj(), next.place.XProj()) ||
       segm::Overlap(aside.place.XProj(), frame.AsRead(before.last->m_visRect).XProj()))
