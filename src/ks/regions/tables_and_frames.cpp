@@ -89,8 +89,19 @@ std::vector<zqTxtLnSelector> LinesApart(const zqRegionPage& page) {
   return apart;
 }
 
+/// Whether a frame is a box in a line that runs on far beyond it, as that round the number of a question.
+bool StandsInLine(const zqRegionPage& page, const zqRect& frame) {
+  constexpr int32_t kFar = 5, kMostHeights = 3;
+  return std::ranges::any_of(page.lines, [&](const zqTxtLn& line) {
+    const zqRect place = line.CombinedFrame();
+    return RectsOverlap(place, frame) && place.Width() > kFar * frame.Width() &&
+           frame.Height() < kMostHeights * place.Height();
+  });
+}
+
 /// False when the frame holds no line.
 bool MakeFramedRegion(zqRegionPage& page, const zqComplex& frame) {
+  if (StandsInLine(page, frame.BoundRect())) return false;
   zqTxtLnSelector selector;
   selector.rectToCheck = frame.BoundRect();
   selector.checkMode = 0;
