@@ -1649,6 +1649,17 @@ TEST_F(DocStructure, ATitleReadAfterThePictureBelowItIsNoCaption) {
   EXPECT_EQ(Analyse(), "Part[H1:Boats P:text] Part[H1:Nets Figure P:text] Part[H1:Locks P:text]");
 }
 
+TEST_F(DocStructure, AColonBetweenTheWordsOfATitleIsNoWord) {
+  constexpr Style kTitle{.font = "Serif-Bold", .lines = 2};
+  for (const char* title : {"Boats : old ones", "Nets : new ones",
+                            "Children : what the people of the old harbour need to take out to sea"}) {
+    Add(title, kTitle);
+    Add("text", {.lines = 3});
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 struct ForeignSeries {
   const wchar_t *first, *second;
 };

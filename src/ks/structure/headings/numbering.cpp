@@ -82,8 +82,13 @@ std::string_view GetNthWord(const zqTmpStr<char>& text, int32_t n) {
 
 int32_t CountWords(const zqTmpStr<char>& text) {
   int32_t count = 0;
-  for (std::string_view rest = View(text); !TakeToken(rest).empty();) ++count;
-  return count;
+  bool isColon = false;
+  std::string_view rest = View(text);
+  for (std::string_view word = TakeToken(rest); !word.empty(); word = TakeToken(rest)) {
+    isColon = word == ":";
+    count += !isColon;
+  }
+  return count + isColon;  // at the end it leads on, as a word does
 }
 
 int32_t GetTrueLength(const zqTmpStr<char>& text) {
