@@ -1660,6 +1660,19 @@ TEST_F(DocStructure, AColonBetweenTheWordsOfATitleIsNoWord) {
   EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
+TEST_F(DocStructure, AQuestionAboveATableCountsOnWhateverTextFollowsThat) {
+  constexpr Style kQuestion{.font = "Serif-Bold", .lines = 2};
+  for (const char* question : {"1. Your boat:", "2. Your harbour:"}) {
+    Add(question, kQuestion);
+    Add("text", {.lines = 3});
+  }
+  Add("3. How often do you go out to sea with each of these boats in a year:", kQuestion);
+  zqPlace(std::make_unique<zqTable>("Table", true), *root, &zqCSO::Append);
+  Add("Thank you for your time", kQuestion);
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 struct ForeignSeries {
   const wchar_t *first, *second;
 };

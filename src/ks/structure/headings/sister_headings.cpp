@@ -64,7 +64,8 @@ class Sisters {
     const zqPGData &line = *m_doc.index.CurrPGData(slot), *const below = m_doc.index.NextPGData(slot);
     const zqSeriesLabel label = CountingLabelOf(line);
     const std::string own = label.count + '.';
-    const bool standsOut = below != nullptr && StandsOutFrom(line, *below);
+    const bool standsOut =
+        m_doc.index.StandsOutAboveTable(slot) || (below != nullptr && StandsOutFrom(line, *below));
     const auto isNeighbour = [&](const std::string& other) {
       return IsNextLabel(other, own) || ((!label.stem.empty() || standsOut) && IsNextLabel(own, other));
     };
