@@ -133,25 +133,43 @@ std::optional<zqSeenPart> BoxRound(const std::vector<zqSeenPart>& parts) {
   return all;
 }
 
-/// Whether a path is a filled box. Some programs begin it in the middle of a side.
+/// Whether all corners of a shape lie at two sides of it, as those of a box do, and those of the slanted band
+/// across a slide.
+bool IsBand(const std::vector<int32_t>& path) {
+  constexpr int64_t kAtSide = 100;  // parts of its length
+  std::vector<zqPoint> corners;
+  for (const zqPathOperation& operation : zqOperationsOf(path))
+    if (!operation.values.empty()) corners.push_back(operation.End());
+  const auto lieAtSides = [&](int32_t zqPoint::*along) {
+    const auto [first, last] = std::ranges::minmax(corners, {}, along);
+    const int64_t start = first.*along, end = last.*along;
+    return std::ranges::all_of(corners, [&](const zqPoint& corner) {
+      return kAtSide * std::min(corner.*along - start, end - corner.*along) <= end - start;
+    });
+  };
+  return !corners.empty() && (lieAtSides(&zqPoint::x) || lieAtSides(&zqPoint::y));
+}
+
+/// Whether a path is a filled box, or such a band. Some programs begin a box in the middle of a side.
 bool IsFilledBox(HostElem path) {
   constexpr int32_t kMostSegments = 5;
   const std::vector<int32_t> words = zqPDFData::ReadPath(path);
   zqPathProfile edge;
   return (PaintOf(path) & kAnyFill) != 0 &&
          MakePathProfile(static_cast<int32_t>(words.size()), words.data(), true, edge) &&
-         edge.subpaths <= 1 && edge.slanted + edge.curves == 0 &&
-         edge.horizontal + edge.vertical <= kMostSegments;
+         edge.subpaths <= 1 && edge.curves == 0 && (edge.slanted == 0 || IsBand(words)) &&
+         edge.horizontal + edge.vertical + edge.slanted <= kMostSegments;
 }
 
 /// Whether a form is how a program paints a gradient, or a box through which what lies below it is seen.
 bool PaintsOnlyTint(ObxObj form) {
   constexpr int32_t kMostBytes = 500;  // for a box
   const ObxObj dict = HostStreamGetDict(form), resources = HostDictGet(dict, SL_Atoms::Resources_K);
-  if (!hostIs(resources, kHostDict)) return false;
+  const bool hasShadings = hostIs(resources, kHostDict) &&  // a box needs no resources at all
+                           hostIs(HostDictGet(resources, SL_Atoms::Shading_K), kHostDict);
   const bool mayBeBox = hostIs(HostDictGet(dict, kGroup), kHostDict) &&
                         hostInteger(HostDictGet(dict, kLength)).value_or(kMostBytes) < kMostBytes;
-  if (!mayBeBox && !hostIs(HostDictGet(resources, SL_Atoms::Shading_K), kHostDict)) return false;
+  if (!mayBeBox && !hasShadings) return false;
   int32_t shadings = 0, boxes = 0;
   bool other = true;
   hostTry([&] {

@@ -228,14 +228,17 @@ TEST(Forms, ThatPaintABoxAreNoPictures) {
     bool isTint;
   } cases[] = {
       {"50 0 m 0 0 l 0 20 l 100 20 l 100 0 l 50 0 l h f*", "/Group << /S /Transparency >>", true},
-      {"0 0 100 20 re f", "/Group << /S /Transparency >>", true},
+      {"0 0 100 20 re f", "/Group << /S /Transparency >> /Resources << >>", true},
+      {"0 20 m 100 8 l 100 0 l 0 0 l 0 20 l h f*", "/Group << /S /Transparency >>", true},
+      {"0 10 m 50 20 l 100 10 l 50 0 l h f", "/Group << /S /Transparency >>", false},
+      {"0 0 m 20 20 l 40 0 l 60 20 l 80 0 l 100 20 l h f", "/Group << /S /Transparency >>", false},
       {"0 0 100 20 re f", "", false},
       {"0 0 m 0 20 100 20 100 0 c f", "/Group << /S /Transparency >>", false},
       {"0 0 10 20 re f 50 0 10 20 re f", "/Group << /S /Transparency >>", false},
       {"0 0 100 20 re S", "/Group << /S /Transparency >>", false},
   };
   for (const auto& c : cases) {
-    const std::string entries = "/Subtype /Form /BBox [0 0 100 20] /Resources << >> ";
+    const std::string entries = "/Subtype /Form /BBox [0 0 100 20] ";
     ImportPage page(pageShowing("/F Do", "/Resources << /XObject << /F 5 0 R >> >>",
                                 {streamObject(c.content, entries + c.more)}));
     const auto form = page.object(0);
