@@ -207,7 +207,7 @@ void Classify(zqTable& table) {
   else
     TypeFirstRowAndColumn(table, cells);
   EnsureDataFollowsData(cells);
-  if (StartsWithWeekday(cells)) MakeFirstRowData(cells);
+  if (StartsWithWeekday(cells) || StartsWithLineToFillIn(cells)) MakeFirstRowData(cells);
   KeepOneNameToARow(cells);
   UnheadNameless(table, cells);
   HeadSubheadings(table, cells);

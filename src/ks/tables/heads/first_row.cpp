@@ -12,6 +12,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/weekdays.h"
 #include "foundation/word_count.h"
+#include "ks/common/answers.h"
 #include "ks/common/dictionaries.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -288,6 +289,13 @@ bool StartsWithWeekday(const Cells& cells) {
     if (cell->m_colIndex == 0 && cell->m_rowIndex < 2 && cell->m_rowSpan <= 1)
       days.insert(WeekdayAtStart(View(WideTextOf(*cell))));
   return days.size() == 2 && !days.contains({});
+}
+
+bool StartsWithLineToFillIn(const Cells& cells) {
+  return std::ranges::any_of(cells, [](const zqTableCell* cell) {
+    const std::wstring text = TextOf(*cell);
+    return cell->m_rowIndex == 0 && EndsWithLineToFillIn(text) && !HasLetter(text);
+  });
 }
 
 bool HoldListsSideBySide(const Cells& cells) {

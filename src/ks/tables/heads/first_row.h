@@ -31,6 +31,9 @@ bool StartsWithAmounts(const Cells& cells);
 bool RecursBelow(const Cells& cells);
 /// Whether it begins with one weekday, and the next row with another. "Monday, closed" heads no hours.
 bool StartsWithWeekday(const Cells& cells);
+/// Whether a cell of the first row is a line to write on, as behind "Number of guests:". Then it is filled in
+/// as the others are.
+bool StartsWithLineToFillIn(const Cells& cells);
 
 // --- Several lists side by side, of which none names the rows of the others
 
