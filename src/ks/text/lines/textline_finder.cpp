@@ -1,4 +1,5 @@
 #include "ks/text/lines/textline_finder.h"
+#include "ks/text/lines/boxes_of_answers.h"
 
 #include <algorithm>
 #include <span>
@@ -273,8 +274,9 @@ zqTextlineFinderKS::zqTextlineFinderKS(uint32_t onMask, uint32_t exceptMask)
 bool zqTextlineFinderKS::Process(zqCSO* page) {
   return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page) &&
          zqNameLetterBullets(*page) && (RecognitionMode() >= zqModeForm || SetStampsAside(*this, *page)) &&
-         (RecognitionMode() != zqModeTag || (zqJoinFormRows(*page) && zqJoinRowsToFillIn(*page) &&
-                                             zqJoinSignsToAmounts(*page) && zqPutColumnsInTurn(*page)));
+         (RecognitionMode() != zqModeTag ||
+          (zqJoinFormRows(*page) && zqJoinRowsToFillIn(*page) && zqJoinSignsToAmounts(*page) &&
+           zqJoinBoxesToAnswers(*page) && zqPutColumnsInTurn(*page)));
 }
 
 bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
