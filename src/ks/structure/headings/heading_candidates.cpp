@@ -199,13 +199,13 @@ class Judge {
     if (m_before == nullptr || Counts()) return false;
     const auto isPair = [this](const zqPGData* name, const zqPGData* value) {
       if (name == nullptr || value == nullptr || name->m_page != m_record.m_page ||
-          value->m_page != m_record.m_page || FontKey(name->m_font) == FontKey(m_record.m_font) ||
-          FontKey(value->m_font) != FontKey(m_record.m_font) || CountWords(name->m_text) > kMostWords)
+          value->m_page != m_record.m_page)
         return false;
-      const zqTmpStr<wchar_t> text = Trimmed(name->m_unicode.Get());
       const zqRect above = name->AsRead(), below = value->AsRead();
-      return View(text).ends_with(L':') && std::abs(above.left - below.left) < m_lineHeight &&
-             below.top - above.bottom < m_lineHeight && below.top > above.top;
+      return std::abs(above.left - below.left) < m_lineHeight && below.top - above.bottom < m_lineHeight &&
+             below.top > above.top && FontKey(name->m_font) != FontKey(m_record.m_font) &&
+             FontKey(value->m_font) == FontKey(m_record.m_font) && CountWords(name->m_text) <= kMostWords &&
+             View(Trimmed(name->m_unicode.Get())).ends_with(L':');
     };
     if (!isPair(m_before, &m_record)) return false;
     const auto findsPair = [&](uint32_t slot, auto step) {
