@@ -20,8 +20,8 @@ struct Stopped {};  // ends a run from within; only Run sees it
 
 /// The loops of one run over the layers of a page: what is shown in each, and which objects were selected for
 /// it. The layers that are on are seen at once, with what lies in none: they are one page, and the first loop
-/// shows it. Each of the others has a loop of its own, but where there are more of them than a person would ever
-/// switch on one by one, the rest is shown together: each step works on each loop.
+/// shows it. Each of the others has a loop of its own, but where there are more of them than a person would
+/// ever switch on one by one, the rest is shown together: each step works on each loop.
 class zqKS::Layers {
  public:
   Layers(zqPageWindow& window, zqProcessType own, bool pageStates)

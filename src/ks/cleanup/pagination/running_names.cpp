@@ -109,9 +109,10 @@ bool zqRunningTexts::IsNew(const Text& text) {
   for (size_t part = 0; part < text.pieces.size(); ++part) {
     const zqRunningWords& words = text.pieces[part];
     const std::vector<int64_t> numbers = OtherNumbers(text, words);
-    const bool isKnown = JoinsHeardTexts(words.letters, numbers);
-    if (m_heardOnce.insert(KeyOf(std::hash<std::wstring>()(words.letters), numbers)).second && !isKnown)
-      parts.push_back(part);
+    const size_t key = KeyOf(std::hash<std::wstring>()(words.letters), numbers);
+    if (m_heardOnce.contains(key)) continue;
+    if (!JoinsHeardTexts(words.letters, numbers)) parts.push_back(part);
+    m_heardOnce.insert(key);
   }
   if (parts.empty()) return false;
   const zqSaidNames names(HeardTexts(page - std::min(page, kReach), page + kReach));

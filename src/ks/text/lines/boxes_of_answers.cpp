@@ -10,6 +10,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/line_tools.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -35,10 +36,5 @@ bool zqJoinBoxesToAnswers(zqCSO& page) {
       break;
     }
   }
-  return std::ranges::all_of(pairs, [](const auto& pair) {
-    const auto& [box, answer] = pair;
-    if (!answer->Combine(*box, true) || !zqCSO::Delete(box, false)) return false;
-    answer->CalculateBounds(false, zqDefaultShift);
-    return true;
-  });
+  return std::ranges::all_of(pairs, [](const auto& pair) { return zqJoinPiece(*pair.second, pair.first); });
 }

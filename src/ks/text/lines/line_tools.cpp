@@ -84,6 +84,12 @@ zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after
   return paragraph;
 }
 
+bool zqJoinPiece(zqTextLine& line, zqTextLine* piece) {
+  if (!line.Combine(*piece, true) || !zqCSO::Delete(piece, false)) return false;
+  line.CalculateBounds(false, zqDefaultShift);
+  return true;
+}
+
 bool zqJoinRows(std::vector<zqTextLine*>& lines) {
   std::vector<zqTextLine*> rows;
   std::ranges::stable_sort(lines, {}, [](zqTextLine* line) { return line->BaseLine(true); });
@@ -94,8 +100,7 @@ bool zqJoinRows(std::vector<zqTextLine*>& lines) {
       rows.push_back(line);
       continue;
     }
-    if (!rows.back()->Combine(*line, true) || !zqCSO::Delete(line, false)) return false;
-    rows.back()->CalculateBounds(false, zqDefaultShift);
+    if (!zqJoinPiece(*rows.back(), line)) return false;
   }
   lines = std::move(rows);
   return true;

@@ -51,6 +51,10 @@ bool zqHangsAtGap(zqTextLine& above, const zqTextLine& line);
 /// object. Null when the lines cannot be moved.
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after = nullptr);
 
+/// Puts what another line holds into this one, where it stands, and deletes that. False when it cannot be
+/// moved.
+bool zqJoinPiece(zqTextLine& line, zqTextLine* piece);
+
 /// Puts lines in order from top to bottom, and those together again that wide gaps had cut. False when one
 /// cannot be moved.
 bool zqJoinRows(std::vector<zqTextLine*>& lines);

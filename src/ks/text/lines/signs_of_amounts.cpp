@@ -12,6 +12,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/lines/line_obstacles.h"
+#include "ks/text/lines/line_tools.h"
 #include "model/text_line.h"
 #include "model/text_run.h"
 
@@ -89,10 +90,5 @@ bool zqJoinSignsToAmounts(zqCSO& page) {
       pairs.emplace_back(sign, amount);
   }
   obstacles.Clear();
-  return std::ranges::all_of(pairs, [](const auto& pair) {
-    const auto& [sign, amount] = pair;
-    if (!amount->Combine(*sign, true) || !zqCSO::Delete(sign, false)) return false;
-    amount->CalculateBounds(false, zqDefaultShift);
-    return true;
-  });
+  return std::ranges::all_of(pairs, [](const auto& pair) { return zqJoinPiece(*pair.second, pair.first); });
 }
