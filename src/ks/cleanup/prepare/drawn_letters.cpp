@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/onedset.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/prepare/dense_drawings.h"
 #include "ks/common/geometry.h"
@@ -64,8 +65,29 @@ bool GoesOnAtSlant(zqTextRun& piece, const zqTextRun& before) {
          GapBetween(own.YProj(), last.YProj()) <= EmOf(piece) / 3;
 }
 
+struct SlantedLine {
+  zqRect place, first, last;  ///< of the whole, and of the pieces at its ends
+};
+
+/// Whether a line leads from a gap in one side of a box to a gap in the other. So a box is broken that holds
+/// more than there is room for, as in the layout of a message.
+bool IsBreak(const SlantedLine& line, const std::vector<zqCSO*>& uprights) {
+  const auto endsInGap = [&](const zqRect& end, int32_t x) {
+    OneDSet side, gaps;
+    for (const zqCSO* rule : uprights) {
+      if (Inflated(rule->m_visRect, 1).XProj().IsValInside(x)) side += rule->m_visRect.YProj();
+    }
+    return side.GetAllGaps(&gaps) == zqStatusOK && std::ranges::any_of(gaps, [&](const zqSegm& gap) {
+             return segm::WideLength(gap) <= 2 * end.Height() &&
+                    OneDSet::OverlapOrTouch(gap, Inflated(end, 1).YProj());
+           });
+  };
+  return endsInGap(line.first, line.place.left) && endsInGap(line.last, line.place.right);
+}
+
 /// Drawings with slanted lines, whose rows of pieces stand at places that no text has: a row of text has one
-/// height, and a column one side. The heads of arrows have no characters either, and all else is rules.
+/// height, and a column one side. The heads of arrows have no characters either, and all else is rules. Lines
+/// that break a box are decoration: the rules round the texts in it are not drawn for them.
 bool HoldSlantedLines(zqCSO& page) {
   constexpr size_t kFewest = 3;
   constexpr int kMostRounds = 20;  // in which a drawing grows over all that touches it
@@ -75,7 +97,7 @@ bool HoldSlantedLines(zqCSO& page) {
     if (View(run->m_unicode) != std::wstring_view(&kUnknownCharacter, 1)) fontsOfText.insert(run->m_fontId);
   }
   std::erase_if(runs, [&](const zqTextRun* run) { return fontsOfText.contains(run->m_fontId); });
-  std::vector<zqRect> lines;
+  std::vector<SlantedLine> lines;
   for (auto begin = runs.begin(), end = begin; begin != runs.end(); begin = end) {
     zqRect place;
     std::set<int32_t> heights, sides;
@@ -84,21 +106,38 @@ bool HoldSlantedLines(zqCSO& page) {
       heights.insert((*end)->m_baseline.y);
       sides.insert((*end)->m_baseline.x);
     } while (++end != runs.end() && GoesOnAtSlant(**end, *end[-1]));
-    if (std::min(heights.size(), sides.size()) >= kFewest) lines.push_back(place);
+    if (std::min(heights.size(), sides.size()) >= kFewest)
+      lines.push_back({place, (*begin)->m_visRect, end[-1]->m_visRect});
   }
   if (lines.empty()) return true;
+  const int32_t em = EmOf(*runs.front());
+  const std::vector<zqCSO*> uprights = zqCollect(page, zqTypeVerticalLine);
+  const auto breaks = std::stable_partition(
+      lines.begin(), lines.end(), [&](const SlantedLine& line) { return !IsBreak(line, uprights); });
+  for (auto line = breaks; line != lines.end(); ++line) {
+    const zqRect near = Inflated(line->place, em);
+    const auto rest = std::stable_partition(
+        runs.begin(), runs.end(), [&](const zqTextRun* run) { return !RectsOverlap(near, run->m_visRect); });
+    zqArtifact* const aside = zqLeadingArtifact(page, zqArtLayout);
+    if (aside == nullptr ||
+        !std::all_of(rest, runs.end(), [&](zqTextRun* run) { return aside->Append(run); }))
+      return false;
+    runs.erase(rest, runs.end());
+  }
+  lines.erase(breaks, lines.end());
   std::vector<zqCSO*> parts(runs.begin(), runs.end());
   std::ranges::copy(zqCollect(page, zqAnyPath), std::back_inserter(parts));
   std::erase_if(parts, [&](const zqCSO* part) {  // the ground of the page
     return 2 * part->m_visRect.Area() > page.m_visRect.Area();
   });
-  for (zqRect place : lines) {
+  for (const SlantedLine& line : lines) {
+    zqRect place = line.place;
     std::vector<zqCSO*> drawing;
     size_t known = parts.size() + 1;
     for (int round = 0; round < kMostRounds && known != parts.size(); ++round) {
       known = parts.size();
       const auto rest = std::stable_partition(parts.begin(), parts.end(), [&](const zqCSO* part) {
-        return !RectsOverlap(Inflated(place, EmOf(*runs.front())), part->m_visRect);
+        return !RectsOverlap(Inflated(place, em), part->m_visRect);
       });
       for (auto part = rest; part != parts.end(); ++part) place.Enclose((*part)->m_visRect);
       drawing.insert(drawing.end(), rest, parts.end());

@@ -5,7 +5,8 @@ class zqCSO;
 /// Makes a picture of each drawing that is set in type. Its letters give themselves away by their places, as
 /// nobody sets words there:
 /// - the fonts of charts have a glyph for each slice, which lie over each other in one place;
-/// - slanted lines are set piece by piece in a font that tells no characters;
+/// - slanted lines are set piece by piece in a font that tells no characters. Those that break a box
+///   whose content is longer than drawn are decoration, and the boxes keep their rules;
 /// - the men and squares of a game's board touch each other on all sides;
 /// - notes stand on the lines of a stave, whose lines go with them. The words of the song stay text.
 ///
