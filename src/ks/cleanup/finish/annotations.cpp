@@ -45,8 +45,8 @@ zqFieldKind KindOf(const zqAnnot& widget) {
   }
 }
 
-/// Gives the elements of fields what the fields are called. A name that the form brings stays. Returns what
-/// the page calls them.
+/// Gives the elements of fields what the fields are called. A name that the form brings stays; where it is
+/// but a number, as that of the row, it follows what the page calls the field. Returns what that is.
 std::vector<zqFieldName> NameFields(zqCSO& page, const std::vector<zqContainer*>& fields) {
   std::vector<zqFieldToName> places;
   for (const zqContainer* field : fields) {
@@ -57,10 +57,14 @@ std::vector<zqFieldName> NameFields(zqCSO& page, const std::vector<zqContainer*>
   std::map<zqFieldKind, size_t> count;
   for (size_t i = 0; i < fields.size(); ++i) {
     const size_t number = ++count[places[i].kind];
-    const zqTmpStr<wchar_t>& own = static_cast<const zqAnnot&>(*fields[i]->FirstKid(true)).m_shortDesc->text;
-    const std::wstring name = own.length() > 0        ? std::wstring(own)
-                              : names[i].text.empty() ? KindAndNumber(places[i].kind, std::to_wstring(number))
-                                                      : names[i].text;
+    const std::wstring own(static_cast<const zqAnnot&>(*fields[i]->FirstKid(true)).m_shortDesc->text);
+    std::wstring name = names[i].text;
+    if (HasLetter(own) || (name.empty() && !own.empty()))
+      name = own;
+    else if (name.empty())
+      name = KindAndNumber(places[i].kind, std::to_wstring(number));
+    else if (!own.empty() && !name.ends_with(own))
+      name += L' ' + own;
     fields[i]->SetDirectKey(zqKeyAlternateText, name.c_str(), true);
   }
   return names;
