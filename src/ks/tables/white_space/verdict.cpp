@@ -98,8 +98,10 @@ bool IsMark(std::string_view text) {
 class CellColumn {
  public:
   void Read(std::string_view text) {
+    const zqTextKind kind = KindOf(text, false);
+    if (kind == zqTextKind::kNothing) return;  // a dash stands for no amount, and is no word among them
     ++m_cells;
-    if (KindOf(text, false) != zqTextKind::kValue || IsMark(text)) return;
+    if (kind != zqTextKind::kValue || IsMark(text)) return;
     ++m_values;
     const std::vector<int32_t> last = std::exchange(m_last, PartsOfNumber(text));
     m_counted += last.size() == 1 && m_last.size() == 1 && m_last[0] == last[0] + 1;
