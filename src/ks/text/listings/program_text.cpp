@@ -9,6 +9,7 @@
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/container.h"
@@ -206,6 +207,23 @@ class Page {
                  std::abs(above.rect.left - first.rect.left) < line / 3 && last != above.text.npos &&
                  (above.text[last] != L':' || leadsToAddress(above.text.substr(0, last)));
         });
+  }
+
+  /// Whether a typed sentence runs into the block. Where typed text is spaced widely, each line of it is a block, and
+  /// many an item of a list ends as a statement does.
+  bool IsRestOfSentence(const Block& block) const {
+    constexpr int32_t kWidestSpacing = 4;  // type sizes
+    const Piece& first = *block.pieces.front();
+    const Piece* above = nullptr;
+    for (int32_t i : m_places.Near({first.baseline - kWidestSpacing * first.size, first.baseline,
+                                    block.rect.left, block.rect.right})) {
+      const Piece& other = m_pieces[static_cast<size_t>(i)];
+      if (other.baseline < first.baseline - first.size / 3 &&
+          (above == nullptr || other.baseline > above->baseline))
+        above = &other;
+    }
+    return above != nullptr && above->IsTyped() &&
+           (GoesOnWithSmallLetter(above->text, first.text) || RemarkGoesOn(above->text, first.text));
   }
 
   /// Whether words right above stand over columns of the block: then it is a part of a table of commands. The
@@ -409,7 +427,7 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
     // Nothing can tear a single line, and a title may be the name of a command. But no title ends so.
     const std::wstring& text = block.pieces.back()->text;
     const size_t last = text.find_last_not_of(L' ');
-    const bool isStatement = last != text.npos && text[last] == L';';
+    const bool isStatement = last != text.npos && text[last] == L';' && !page.IsRestOfSentence(block);
     const bool isProgram = signs.AreOfProgram() && !page.HasHeads(block) &&
                            (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
