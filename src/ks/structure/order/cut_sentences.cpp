@@ -116,6 +116,28 @@ bool GoesRoundBox(std::vector<zqCSO*>& order, size_t text, const zqOrderFrame& f
   return true;
 }
 
+/// Where a column goes on that was left amid a sentence for what stands beside its rest; the end of the order
+/// when it was not.
+size_t RestOfColumn(const std::vector<zqCSO*>& order, size_t text, const zqOrderFrame& frame) {
+  constexpr int kFewestWords = 5;  // of a sentence; others may be in a table
+  const auto whole = [&](zqCSO& block) { return TextPart(block, LinesFromTop(block, frame), frame); };
+  if (!IsOwnText(*order[text])) return order.size();
+  const TextPart before = whole(*order[text]);
+  if (before.last == nullptr || !IsFull(*before.last) ||
+      CountWords(View(WideTextOf(*before.last))) < kFewestWords)
+    return order.size();
+  for (size_t rest = text + 1; rest < order.size(); ++rest) {
+    const zqRect place = frame.AsRead(order[rest]->m_visRect);
+    if (!segm::Overlap(place.XProj(), before.place.XProj())) continue;
+    if (!IsOwnText(*order[rest])) break;
+    const TextPart next = whole(*order[rest]);
+    return next.first != nullptr && StandsBelow(*before.last, *next.first) && before.GoesOnIn(next)
+               ? rest
+               : order.size();
+  }
+  return order.size();
+}
+
 /// Whether a box is read in the midst of a sentence, which goes on in the text beside it.
 bool StandsInSentence(zqCSO& above, zqCSO& box, zqCSO& beside, const zqOrderFrame& frame) {
   const auto whole = [&](zqCSO& block) { return TextPart(block, LinesFromTop(block, frame), frame); };
@@ -146,6 +168,16 @@ bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next) {
 void ReadRoundBoxes(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
   for (size_t i = 0; i + 2 < order.size();) {
     if (!GoesRoundBox(order, i, frame)) ++i;
+  }
+}
+
+void ReadColumnsOn(std::vector<zqCSO*>& order, const zqOrderFrame& frame) {
+  for (size_t i = 0; i + 2 < order.size(); ++i) {
+    const size_t rest = RestOfColumn(order, i, frame);
+    if (rest < order.size())
+      std::rotate(order.begin() + static_cast<std::ptrdiff_t>(i) + 1,
+                  order.begin() + static_cast<std::ptrdiff_t>(rest),
+                  order.begin() + static_cast<std::ptrdiff_t>(rest) + 1);
   }
 }
 

@@ -11,6 +11,8 @@ bool IsSentenceCut(const zqTextLine& line, const zqTextLine& next);
 
 /// Reads a box that a text goes round after the paragraph or list beside it.
 void ReadRoundBoxes(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
+/// Reads a column on below the line that ends amid a sentence, and after that what stands beside its rest.
+void ReadColumnsOn(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
 /// Reads a box behind the text beside it, where a sentence of that goes on above or below both.
 void PutBoxesBehindTexts(std::vector<zqCSO*>& order, const zqOrderFrame& frame);
 

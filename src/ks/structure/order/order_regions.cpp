@@ -104,6 +104,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
         !ReadInBestOrder(order, m_panels, divides, *page, m_pageFrame))
       return false;
     ReadRoundBoxes(order, m_pageFrame);
+    ReadColumnsOn(order, m_pageFrame);
     ReadPastPictures(order, m_pageFrame);
     if (!PutTextsToNames(order, m_pageFrame) || !PutTitlesToTheirs(order, m_pageFrame)) return false;
     PutTextsBelowPictures(order, m_pageFrame);
