@@ -55,6 +55,21 @@ bool IsDay(std::wstring_view text) {
          !(date->joined && date->words > 0);
 }
 
+std::wstring_view DayIn(std::wstring_view text) {
+  constexpr size_t kWordsOfDay = 3;
+  constexpr std::wstring_view kBlanks = L" \u00A0\t\u3000";
+  for (size_t at = text.find_first_not_of(kBlanks); at != text.npos;) {
+    size_t end = at, next = at;
+    for (size_t words = 0; words < kWordsOfDay && next != text.npos; ++words) {
+      end = std::min(text.find_first_of(kBlanks, next), text.size());
+      if (const std::wstring_view day = text.substr(at, end - at); IsDay(day)) return day;
+      next = text.find_first_not_of(kBlanks, end);
+    }
+    at = text.find_first_not_of(kBlanks, std::min(text.find_first_of(kBlanks, at), text.size()));
+  }
+  return {};
+}
+
 bool IsMonth(std::wstring_view text) {
   const std::optional<DateParts> date = DatePartsOf(text);
   return date && date->years == 1 && date->days == 0 && date->words == 1;

@@ -6,5 +6,7 @@
 
 /// "4 September 2026", "June 2, 2003" or "2026-09-04": a day, and nothing else.
 bool IsDay(std::wstring_view text);
+/// The first day that a text names amid other words, as "Revised 2026-09-04, page 1" does; else empty.
+std::wstring_view DayIn(std::wstring_view text);
 /// "June 2020" or "Summer 2020".
 bool IsMonth(std::wstring_view text);

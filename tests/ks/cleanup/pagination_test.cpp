@@ -866,7 +866,8 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
                                      {{"Draft", true, zqOrientCCW}},
                                      {{"Tel. 0800 555 1234, page %", true}},
                                      {{"Account 7040 0440 5320 1300, page %", true}},
-                                     {{"Act of 12.05.2024, page %", false}},
+                                     {{"Revised 12.05.2024, page %", true}},
+                                     {{"Act of the harbour, page %", false}},
                                      {{"% www.harbour.org", false}}};
   for (const std::vector<Foot>& feet : cases) {
     Document document(3);

@@ -22,3 +22,13 @@ TEST(Dates, ADayIsOneInAnyLanguage) {
                {L"Account 12/2014", false}};
   for (const auto& [text, isDay] : cases) EXPECT_EQ(IsDay(text), isDay) << testing::PrintToString(text);
 }
+
+TEST(Dates, ADayIsFoundAmidOtherWords) {
+  const std::pair<std::wstring, std::wstring_view> cases[] = {
+      {L"Revised 2024-03-04 page 1", L"2024-03-04"},
+      {L"  V4.0\u00A014 July 2011\t7", L"14 July 2011"},
+      {L"Harbour news, summer 2003", L""},
+      {L"", L""},
+  };
+  for (const auto& [text, day] : cases) EXPECT_EQ(DayIn(text), day) << testing::PrintToString(text);
+}

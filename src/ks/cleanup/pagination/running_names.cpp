@@ -14,6 +14,7 @@
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
 #include "ks/common/contacts.h"
+#include "ks/common/dates.h"
 #include "ks/common/line_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -185,20 +186,23 @@ void zqRunningTexts::KeepFirstHeads() {
 
 /// All else that only running texts say, such as the telephones of a letter's sender, is heard behind the
 /// text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers stand
-/// apart there. Beside the number of the page that is only how somebody is reached or paid, no title.
+/// apart there. Beside the number of the page that is only how somebody is reached or paid, or the day from
+/// which the document is, no title.
 void zqRunningTexts::KeepLastFeet() {
   std::vector<std::vector<Text*>> last;      // by pages
   std::map<const Text*, std::wstring> news;  // what they say
   for (auto page = m_pages.rbegin(); page != m_pages.rend(); ++page) {
     std::vector<Text*> feet;
     for (Text& text : page->texts) {
-      if (text.side == kNoSide || !text.recurs || text.isSlanted ||
-          (text.countsOn && !IsContact(*text.record)))
-        continue;
+      if (text.side == kNoSide || !text.recurs || text.isSlanted) continue;
+      const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
+      const std::wstring_view day = text.countsOn ? DayIn(View(words)) : std::wstring_view();
+      if (text.countsOn && day.empty() && !IsContact(*text.record)) continue;
       if (!IsNew(text) || (!m_heardOnce.insert(text.words).second && text.countsOn)) continue;
       feet.push_back(&text);
-      news[&text] = text.countsOn ? zqRunningWords(*text.record).letters
-                                  : zqSignsOf(View(text.record->m_unicode.Get()));
+      news[&text] = !day.empty()    ? zqSignsOf(day)
+                    : text.countsOn ? zqRunningWords(*text.record).letters
+                                    : zqSignsOf(View(words));
     }
     if (!feet.empty()) last.push_back(std::move(feet));
   }
