@@ -89,6 +89,10 @@ int16_t PageCleanUp(zqRegionPage& page) {
     zqCSO* region = FindBestParent(page, regions, object, &regionScore);
     zqCSO* figure = FindBestParent(page, figures, object, &figureScore);
     if (regions.empty()) return figureScore >= 0 ? figure : nullptr;
+    // Text that only stands near a drawing is no part of it.
+    if (figure != nullptr && object->IsOfType(zqTypeTextLine) &&
+        !RectsOverlap(object->m_visRect, figure->m_visRect))
+      return region;
     return figure != nullptr && figureScore >= regionScore ? figure : region;
   };
 
