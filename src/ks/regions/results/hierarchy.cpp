@@ -47,8 +47,9 @@ bool StandsBeside(const zqRegionPage& page, const zqRect& table, const zqGraphic
 }
 
 /// A figure that meets a table lies in it, or else grows round it. But pictures stand beside it that only
-/// reach into it, as a logo above a form, and under it those that hold no text, as the paper of a letter. So
-/// does all that is drawn beside sentences, which are no labels.
+/// reach into it, as a logo above a form, and under it those that hold no text, as the paper of a letter, or
+/// whose words are all read, as those of a flow chart on a slide. So does all that is drawn beside sentences,
+/// which are no labels.
 void NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
   constexpr int32_t kMost = 50;  // percent
   const zqRect bounds = table.complex.BoundRect();
@@ -81,7 +82,7 @@ void NestTableAndFigures(zqRegionPage& page, zqRegCandidate& table) {
       continue;
     }
     const bool picture = IsPicture(&figure) && std::ranges::all_of(figure.components, IsPicture);
-    if ((picture && figure.figureOrigin == zqFigTextTakenOut) ||
+    if (((picture || LinesOf(page, figure).empty()) && figure.figureOrigin == zqFigTextTakenOut) ||
         ((picture || isText) && !outline.BoundRect().Contains(bounds, kMost)))
       continue;
     if (table.formConf != 0 && !IsPicture(&figure) && table.cso->HasKidsOfType(zqTypeAnnot)) {
