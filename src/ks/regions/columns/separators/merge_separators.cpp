@@ -85,10 +85,14 @@ bool MergeAdjacentSeparators(Separators& separators) {
   return merged;
 }
 
-void MergeWithOverlappingSeparators(Separators& separators, size_t index) {
+bool MergeWithOverlappingSeparators(Separators& separators, size_t index) {
+  bool merged = false;
   for (size_t i = index + 1; i < separators.size(); ++i) {
-    if (Touch(separators[index], separators[i])) MergeSeparators(separators[index], separators[i]);
+    if (!separators[i].valid || !Touch(separators[index], separators[i])) continue;
+    MergeSeparators(separators[index], separators[i]);
+    merged = true;
   }
+  return merged;
 }
 
 void ConnectSeparatorChains(Separators& separators, int32_t tolerance) {

@@ -6,8 +6,8 @@
 
 /// Joins those that lie on each other by three quarters. Answers whether there were any.
 bool MergeAdjacentSeparators(std::vector<zqColSepar>& separators);
-/// Joins every later one that overlaps this one to it.
-void MergeWithOverlappingSeparators(std::vector<zqColSepar>& separators, size_t index);
+/// Joins every later one that overlaps this one to it. Answers whether there were any.
+bool MergeWithOverlappingSeparators(std::vector<zqColSepar>& separators, size_t index);
 /// Joins those that continue each other: their positions nearly agree, or share at least `tolerance`.
 void ConnectSeparatorChains(std::vector<zqColSepar>& separators, int32_t tolerance);
 

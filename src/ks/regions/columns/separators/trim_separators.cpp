@@ -236,7 +236,8 @@ void ExtendWhiteSeparators(zqRegionPage& page, const zqRegCandidate& candidate) 
     zqColSepar& s = separators[i];
     if (!s.IsInner()) continue;
     if (lone && s.flowAgreement >= kBackedByFlows && PullInToCorrectedEnds(s)) return;
-    if (Extend(page, candidate, s)) MergeWithOverlappingSeparators(separators, i);
+    // What is left of the white of two that are joined may reach further than either did.
+    while (Extend(page, candidate, s) && MergeWithOverlappingSeparators(separators, i)) continue;
   }
 }
 
