@@ -133,6 +133,15 @@ Objects TextsAfterNames(const zqRect& names, const Objects& order, size_t at, co
   return texts;
 }
 
+/// How many of the texts stand before the names of the next column, as in a list of literature.
+size_t CountBeforeNextNames(const Objects& texts, const Objects& name, const zqOrderFrame& frame) {
+  for (size_t i = 1; i < texts.size(); ++i) {
+    const std::vector<Objects> next = NamesFrom(texts, i, frame).texts;
+    if (next.size() > 1 && LookAlike(*name.front(), *next.front().front())) return i;
+  }
+  return texts.size();
+}
+
 /// The rows of these texts, from the top.
 std::vector<Row> RowsOf(const Objects& texts, const zqOrderFrame& frame) {
   std::vector<Row> pieces, rows;
@@ -265,15 +274,32 @@ bool AreChoices(const std::vector<Row>& rows) {
 bool MayBeNamed(const std::vector<Row>& rows, const std::vector<Objects>& names, const zqOrderFrame& frame) {
   if (std::ranges::all_of(names, EndsWithColon) || AreChoices(rows)) return true;
   int32_t width = 0;
+  std::vector<OneDSet> taken;  // by the pieces of each row
   for (const Row& row : rows) {
     width = std::max(width, row.place.Width());
-    OneDSet pieces;
-    for (const zqCSO* piece : row.pieces) pieces += frame.AsRead(piece->m_visRect).XProj();
-    pieces.CloseSmallGaps(2 * HeightOfLetters(names, frame));
-    if (pieces.Count() > 1) return false;
+    for (OneDSet& pieces = taken.emplace_back(); const zqCSO* piece : row.pieces)
+      pieces += frame.AsRead(piece->m_visRect).XProj();
+    taken.back().CloseSmallGaps(2 * HeightOfLetters(names, frame));
+  }
+  // Words may be as far apart in a line that fills its column, but most others run on there.
+  const auto partsColumns = [&](const zqSegm& blank) {
+    const auto runsOn = [&](const OneDSet& row) { return row.Contains(blank); };
+    return 2 * std::ranges::count_if(taken, runsOn) <= std::ssize(taken);
+  };
+  for (const OneDSet& row : taken) {
+    OneDSet blanks;
+    row.GetAllGaps(&blanks);
+    if (std::ranges::any_of(blanks, partsColumns)) return false;
   }
   return std::ranges::all_of(
       names, [&](const Objects& name) { return 2 * PlaceOfAll(name, frame).Width() <= width; });
+}
+
+/// What each of the names stands beside, if these rows may be named at all.
+Entries EntriesIn(const std::vector<Row>& rows, const std::vector<Objects>& names,
+                  const zqOrderFrame& frame) {
+  return rows.size() >= names.size() && MayBeNamed(rows, names, frame) ? NamedBy(names, rows, frame)
+                                                                       : Entries();
 }
 
 /// Nothing for a block that holds more than text of its own.
@@ -321,11 +347,14 @@ bool PutTextsToNames(Objects& order, const zqOrderFrame& frame) {
     if (names.size() < 2) continue;
     zqRect place;
     for (const Objects& name : names) place.Enclose(PlaceOfAll(name, frame));
-    const Objects texts = TextsAfterNames(place, order, end, frame);
-    if (texts.empty()) continue;
-    const std::vector<Row> rows = RowsOf(texts, frame);
-    if (rows.size() < names.size() || !MayBeNamed(rows, names, frame)) continue;
-    const Entries entries = NamedBy(names, rows, frame);
+    Objects texts = TextsAfterNames(place, order, end, frame);
+    std::vector<Row> rows = RowsOf(texts, frame);
+    Entries entries = EntriesIn(rows, names, frame);
+    if (entries.empty()) {
+      texts.resize(CountBeforeNextNames(texts, names.front(), frame));
+      rows = RowsOf(texts, frame);
+      entries = EntriesIn(rows, names, frame);
+    }
     if (entries.empty()) continue;
     const zqCSO* const first = order[i];
     Objects read;
