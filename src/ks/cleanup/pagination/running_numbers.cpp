@@ -152,15 +152,21 @@ bool zqRunningTexts::IsDue(int64_t number, const Text& text, bool mayBeFirst) co
     return number < kLarge && (place.bottom <= margin || place.top >= m_sheet.Height() - margin) &&
            std::ranges::count(m_pages[page].texts, true, &Text::isNumber) <= 1;
   }
-  for (size_t near = page - std::min(page, kReach); near < m_pages.size() && near <= page + kReach; ++near) {
-    const int64_t next = number + static_cast<int64_t>(near) - static_cast<int64_t>(page);
-    const auto hasNext = [&](const Text& other) {
-      return other.side != kNoSide && other.countsOn && m_pages[near].numbers.contains(next) &&
-             std::ranges::find(other.numbers, next) != other.numbers.end();
+  // Where few pages tell their number, as recognition has missed the others, two of them anywhere will do.
+  size_t agreeing = 0;
+  for (size_t other = 0; other < m_pages.size(); ++other) {
+    const int64_t due = number + static_cast<int64_t>(other) - static_cast<int64_t>(page);
+    const auto hasDue = [&](const Text& one) {
+      return one.side != kNoSide && one.countsOn && std::ranges::find(one.numbers, due) != one.numbers.end();
     };
-    if (near != page && std::ranges::any_of(m_pages[near].texts, hasNext)) return true;
+    if (other == page || !m_pages[other].numbers.contains(due) ||
+        std::ranges::none_of(m_pages[other].texts, hasDue))
+      continue;
+    if (std::max(other, page) - std::min(other, page) <= kReach) return true;
+    ++agreeing;
   }
-  return mayBeFirst && (number == static_cast<int64_t>(page) + 1 || (number == 1 && page == 1));
+  return mayBeFirst &&
+         (agreeing > 1 || number == static_cast<int64_t>(page) + 1 || (number == 1 && page == 1));
 }
 
 /// The number of a page may stand elsewhere than those of the pages around, as below the beginning of a
