@@ -48,6 +48,9 @@ DOCUMENTS = {
     "below_one_of_two_that_touch": ([BODY[0] + picture(150, 270, 72, 224) + picture(150, 270, 300, 224) +
                                      text(284, "Figure 2. The harbour in June and in July") + lines(310, 4)],
                                     "Figure[ Figure[ Figure 2. The harbour in June and in July"),
+    "below_two_with_a_word_between": ([BODY[0] + picture(150, 270, 72, 180) + text(210, "then", 295) + picture(150, 270, 360, 180) +
+                                       text(284, "Figure 2. The harbour, before and after the great storm of the last summer") + lines(310, 4)],
+                                      "Figure[ Figure[ Figure 2. The harbour, before and after the great storm of the last summer"),
     "below_each_of_two": ([BODY[0] + PAIR + text(284, "Figure 2. The harbour") + text(284, "Figure 3. The ships", 316) + lines(310, 4)],
                           "Figure[ Figure 2. The harbour Figure[ Figure 3. The ships"),
     "above_two_pictures": ([BODY[0] + text(170, "Figure 2. The harbour, and the ships that came to it in the last summer") +

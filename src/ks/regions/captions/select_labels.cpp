@@ -113,7 +113,13 @@ void PutPastRow(zqCSO& caption, const Place& first, const std::map<Place, zqCSO*
   const zqRect text = caption.FirstKid()->m_visRect;
   const bool below = text.top > first.second.top;
   zqSegm row = first.second.XProj();
-  while (zqCSO* other = below ? caption.Next() : caption.Prev()) {
+  const auto next = [&](const zqCSO& object) { return below ? object.Next() : object.Prev(); };
+  // Words may stand between the pictures, as the name of an arrow from one to the next.
+  const auto isBetween = [&](const zqCSO* object) {
+    return object->IsOfType(zqTypeParagraph) && segm::Covers(first.second.YProj(), object->m_visRect.YProj());
+  };
+  while (zqCSO* other = next(caption)) {
+    while (isBetween(other) && next(*other) != nullptr) other = next(*other);
     const zqRect& rect = other->m_visRect;
     if (!other->IsOfType(zqTypeFigure) || !others.contains({first.first, rect}) ||
         !segm::Overlap(rect.YProj(), first.second.YProj()) ||
