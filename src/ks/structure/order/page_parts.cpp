@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
 #include <set>
 
 #include "foundation/onedset.h"
@@ -335,6 +336,37 @@ bool HeadsText(const TextPart& title, const zqOrderElem& block, const zqOrderFra
              title.first->m_visRect.Height();
 }
 
+/// Of the lines of a text the title right above a table, the last one first, where a title set alike stands
+/// beside it: that one is over what the text goes on with. Empty when there is none.
+std::vector<zqCSO*> TitleBeside(const std::vector<zqCSO*>& fromTop, const zqCSO& table,
+                                const zqOrderFrame& frame) {
+  const zqRect place = frame.AsRead(table.m_visRect);
+  std::vector<zqCSO*> title;
+  zqRect below = place;
+  for (zqCSO* line : std::views::reverse(fromTop)) {
+    const zqRect at = frame.AsRead(line->m_visRect);
+    const int32_t height = at.Height(), space = below.top - at.bottom;
+    if (!segm::Overlap(at.XProj(), place.XProj()) || at.top >= place.top) continue;
+    if (space > (title.empty() ? 2 : 1) * height) break;
+    if (at.left < place.left - height || at.right > place.right + height) return {};
+    title.push_back(line);
+    below = at;
+  }
+  if (title.empty()) return {};
+  const auto isTitleBeside = [&](zqCSO* line) {
+    return !segm::Overlap(frame.AsRead(line->m_visRect).XProj(), place.XProj()) &&
+           std::ranges::any_of(title, [&](zqCSO* own) {
+             return LookAlike(*line, *own) &&
+                    AreInRow(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*own));
+           });
+  };
+  const std::vector<zqCSO*> cells = LinesFromTop(table, frame);
+  if (cells.empty() || std::ranges::none_of(fromTop, isTitleBeside)) return {};
+  zqTextLine* const pair[] = {static_cast<zqTextLine*>(title.front()),
+                              static_cast<zqTextLine*>(cells.back())};
+  return HasTitleOfItsOwn(pair) ? title : std::vector<zqCSO*>();
+}
+
 /// The lines at the head of a text that stand over it and over those at both of its sides, as the subtitle
 /// over three authors does: in the middle of the page, apart from the line that is level with the others'
 /// first.
@@ -381,6 +413,15 @@ bool PartAtTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
       });
     });
     if (last != lines.end() && !LiftOut(blocks, i, {last + 1, lines.end()})) return false;
+    for (size_t k = 0; k < blocks.size(); ++k) {
+      if (blocks[k].type != zqTypeTable) continue;
+      const std::vector<zqCSO*> title =
+          TitleBeside(LinesFromTop(*blocks[i].object, frame), *blocks[k].object, frame);
+      if (title.empty()) continue;
+      if (!LiftOut(blocks, i, {title.rbegin(), title.rend()})) return false;
+      blocks.back().zone = blocks[k].zone;
+      blocks.back().column = blocks[k].column;
+    }
   }
   return true;
 }

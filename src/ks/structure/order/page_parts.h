@@ -3,7 +3,8 @@
 
 #include "ks/structure/order/order_regions.h"
 
-/// Parts the titles of tables side by side that make one text. False when there is no memory left.
+/// Parts the titles of tables side by side that make one text, and the title of a table from that of the text
+/// beside it. False when there is no memory left.
 bool PartAtTables(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
 
 /// Lifts out of a headline's region what stands beside it at the head of another column. False when there is
