@@ -8,7 +8,9 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/letter_parts.h"
 #include "host/atoms.h"
+#include "model/artifact.h"
 #include "model/container.h"
 #include "model/page.h"
 #include "model/text_run.h"
@@ -78,6 +80,43 @@ bool LeaveElement(const std::vector<zqTextRun*>& runs) {
   return zqCSO::Delete(span, true);
 }
 
+/// A glyph may read as several characters, as the blank and the accent over it.
+int32_t GlyphsOf(const zqTextRun& run) { return run.m_codeByteCounts.length(); }
+
+/// Accents may be drawn behind their letter with glyphs of their own, while marked content says one letter
+/// that has them. Takes them out of the runs, which keep the letter.
+std::vector<zqTextRun*> TakeAccents(std::vector<zqTextRun*>& runs, std::wstring_view text) {
+  int32_t glyphs = 0;
+  for (const zqTextRun* run : runs) glyphs += GlyphsOf(*run);
+  if (text.size() != 1 || glyphs < 2 || static_cast<size_t>(glyphs) > 1 + AccentsOf(text[0]) ||
+      runs[0]->m_contentChars == 0 || runs[0]->m_reversedChars)
+    return {};
+  zqTextRun *letter = runs[0], *rest = nullptr;
+  if (GlyphsOf(*letter) > 1) {
+    if (!zqTextRun::SplitRun(1, letter, rest)) return {};
+    runs.insert(runs.begin() + 1, rest);
+  }
+  if (runs.back()->m_appendSpace && runs.back()->AppendSpace(false)) letter->AppendSpace(true);
+  const std::vector<zqTextRun*> accents(runs.begin() + 1, runs.end());
+  runs.resize(1);
+  return accents;
+}
+
+/// The letter says its accents already. Amid the word they would part it for some readers.
+bool OnlyDraw(const std::vector<zqTextRun*>& accents, zqPage& page, zqPDFData& writer) {
+  if (accents.empty()) return true;
+  std::unique_ptr<zqArtifact> made = zqNewArtifact(zqArtLayout);
+  if (!page.Append(made.get())) return false;
+  zqArtifact* const drawn = made.release();
+  for (zqTextRun* accent : accents) {
+    const std::wstring blanks(static_cast<size_t>(GlyphsOf(*accent)), L'\u00A0');
+    writer.TellByGlyphs({accent}, blanks.c_str(), true);
+    if (!drawn->Append(accent)) return false;
+  }
+  drawn->CalculateBounds(false, zqDefaultShift);
+  return true;
+}
+
 }  // namespace
 
 void NoteActualTexts(zqPage& page) {
@@ -118,15 +157,19 @@ bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer) {
   std::erase_if(page.m_actualTexts, [&](auto& entry) {
     const auto found = runsOf.find(&entry.second);
     if (found == runsOf.end()) return false;
-    const std::vector<zqTextRun*>& runs = found->second;
+    std::vector<zqTextRun*>& runs = found->second;
     const bool together =
         std::adjacent_find(runs.begin(), runs.end(), [](const zqTextRun* a, const zqTextRun* b) {
           return a->Next(true) != b;
         }) == runs.end();
     const bool hasBrackets = std::ranges::any_of(
         runs, [&](const zqTextRun* run) { return page.m_brackets.contains(run->m_serial); });
-    return together && !hasBrackets && writer.TellByGlyphs(runs, entry.second.text, entry.second.isRead) &&
-           LeaveElement(runs);
+    if (!together || hasBrackets) return false;
+    const zqTmpStr<wchar_t>& text = entry.second.text;
+    const std::vector<zqTextRun*> accents = TakeAccents(runs, {text + 0, static_cast<size_t>(text.length())});
+    if (!writer.TellByGlyphs(runs, text, entry.second.isRead)) return false;
+    runs.insert(runs.end(), accents.begin(), accents.end());
+    return LeaveElement(runs) && OnlyDraw(accents, page, writer);
   });
   return true;
 }

@@ -12,7 +12,8 @@ class zqPDFData;
 /// After the page was loaded.
 void NoteActualTexts(zqPage& page);
 /// Before anything is written. Where they can, the glyphs themselves are made to say the text and need no
-/// element for it: browsers give each small capital and each ligature a text of its own.
+/// element for it: browsers give each small capital and each ligature a text of its own. An accent that its
+/// letter says is only drawn.
 bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer);
 /// Before the marks of its runs are written: a blank, or the bar of a fraction, that is added within such a
 /// text must be part of it.

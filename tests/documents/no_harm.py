@@ -259,6 +259,13 @@ class NoHarm(unittest.TestCase):
                      "BT /F1 12 Tf 20 80 Td (I) Tj /Span<</ActualText(N)>>BDC (n) Tj EMC [450 (FO)] TJ ET"))
         self.assertRegex(self.text, r"The flag of Spain flies.\s+IN\s?FO")
 
+    def test_an_accent_with_a_glyph_of_its_own_parts_no_word(self):
+        """Its letter says it, as the marked content did. What has no accent needs both glyphs."""
+        self.tag(pdf("BT /F1 12 Tf 20 100 Td (Ellos est) Tj /Span<</ActualText<FEFF00E1>>>BDC [(a) 473 (*)] TJ EMC "
+                     "[-84 (n a)] TJ /Span<</ActualText<FEFF00FA>>>BDC (u) Tj [473 (*)] TJ EMC [-84 (n ) ] TJ "
+                     "/Span<</ActualText(W)>>BDC (vv) Tj EMC (eb) Tj ET"))
+        self.assertEqual(self.text.split(), ["Ellos", "est\u00e1n", "a\u00fan", "Web"])
+
     def test_an_empty_actual_text_says_nothing(self):
         """The first of two glyphs has the text of both."""
         self.tag(pdf("BT /F1 12 Tf 20 100 Td (Eat a ) Tj /Span<</ActualText(fi)>>BDC (f) Tj EMC /Span<</ActualText()>>BDC (i) Tj EMC "
