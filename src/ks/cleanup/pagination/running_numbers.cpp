@@ -141,7 +141,8 @@ std::vector<int64_t> zqRunningTexts::OtherNumbers(const Text& text, const zqRunn
 }
 
 /// Whether a number is what the page should have, as the pages around do. The cover may not count. On a
-/// single page it stands in the margin, and no other does.
+/// single page it stands in the margin, and no other does. Where few pages tell their number, as recognition
+/// has missed the others, two of them anywhere will do.
 bool zqRunningTexts::IsDue(int64_t number, const Text& text, bool mayBeFirst) const {
   constexpr int64_t kLarge = 1000;
   constexpr int32_t kMargin = 10;  // part of the sheet
@@ -152,26 +153,30 @@ bool zqRunningTexts::IsDue(int64_t number, const Text& text, bool mayBeFirst) co
     return number < kLarge && (place.bottom <= margin || place.top >= m_sheet.Height() - margin) &&
            std::ranges::count(m_pages[page].texts, true, &Text::isNumber) <= 1;
   }
-  // Where few pages tell their number, as recognition has missed the others, two of them anywhere will do.
-  size_t agreeing = 0;
-  for (size_t other = 0; other < m_pages.size(); ++other) {
-    const int64_t due = number + static_cast<int64_t>(other) - static_cast<int64_t>(page);
-    const auto hasDue = [&](const Text& one) {
-      return one.side != kNoSide && one.countsOn && std::ranges::find(one.numbers, due) != one.numbers.end();
-    };
-    if (other == page || !m_pages[other].numbers.contains(due) ||
-        std::ranges::none_of(m_pages[other].texts, hasDue))
-      continue;
-    if (std::max(other, page) - std::min(other, page) <= kReach) return true;
-    ++agreeing;
+  for (size_t near = page - std::min(page, kReach); near < m_pages.size() && near <= page + kReach; ++near) {
+    const int64_t next = number + static_cast<int64_t>(near) - static_cast<int64_t>(page);
+    if (near != page && CountsOnWith(m_pages[near], next)) return true;
   }
-  return mayBeFirst &&
-         (agreeing > 1 || number == static_cast<int64_t>(page) + 1 || (number == 1 && page == 1));
+  if (!mayBeFirst) return false;
+  const int64_t start = number - static_cast<int64_t>(page);
+  const auto agreeing = m_pagesFrom.find(start);
+  return start == 1 || (number == 1 && page == 1) || (agreeing != m_pagesFrom.end() && agreeing->second > 1);
+}
+
+bool zqRunningTexts::CountsOnWith(const Page& page, int64_t number) {
+  return page.numbers.contains(number) && std::ranges::any_of(page.texts, [&](const Text& text) {
+           return text.side != kNoSide && text.countsOn &&
+                  std::ranges::find(text.numbers, number) != text.numbers.end();
+         });
 }
 
 /// The number of a page may stand elsewhere than those of the pages around, as below the beginning of a
 /// chapter, and with its name or beside other words. "Sheet 2" below "Sheet 1" is a name on a form.
 void zqRunningTexts::FindLoneNumbers(const zqSaidNames& names) {
+  for (size_t page = 0; page < m_pages.size(); ++page) {
+    for (const int64_t number : m_pages[page].numbers)
+      if (CountsOnWith(m_pages[page], number)) ++m_pagesFrom[number - static_cast<int64_t>(page)];
+  }
   for (Page& page : m_pages) {
     for (Text& text : page.texts) {
       const Side side = SideOf(page, text);
