@@ -354,6 +354,13 @@ bool zqFixIndentation::FixOneLineParagraphs(zqParagraph* previous, zqParagraph& 
   const std::vector<zqTextLine*> lines = LinesOf(paragraph);
   const float leading = paragraph.m_leading;
   const int32_t linesBefore = paragraph.m_firstLine;
+  // A text with room for the first word of the next line is over, unless its sentence goes on there; that
+  // line is a paragraph then, as the others are.
+  if (strays.first) {
+    zqTextLine& last = *LinesOf(*previous).back();
+    strays.first = MayGoOn(last, *lines.front()) ||
+                   !EndsEarly(last, *lines.front(), std::max(previous->End(), paragraph.End()));
+  }
   size_t left = lines.size();
   if (strays.first) {
     if (!previous->Append(lines.front())) return false;
