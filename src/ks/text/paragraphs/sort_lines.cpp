@@ -10,6 +10,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
+#include "ks/common/amounts.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -417,6 +418,35 @@ bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t tex
          !SentenceGoesOn(View(WideTextOf(previous)), View(own.front()->m_unicode));
 }
 
+/// Entries such as "John Parr   Work on the seat   \u00A3 48.00" that were typed with blanks, so that their
+/// sums stand in no column. One that ends where there is room for more begins or ends the list of them.
+class TypedPrices {
+ public:
+  TypedPrices(const std::vector<zqTextLine*>& lines, int32_t textEnd) : m_textEnd(textEnd) {
+    constexpr int32_t kFewest = 3;
+    int32_t count = 0;
+    for (size_t i = 0; i + 1 < lines.size(); ++i)
+      count += EndsWithPrice(*lines[i]) && Part(*lines[i], *lines[i + 1]);
+    m_areFound = count >= kFewest;
+  }
+  /// Whether an entry begins or ends between two lines.
+  bool AreParted(zqTextLine& previous, zqTextLine& line) const { return m_areFound && Part(previous, line); }
+
+ private:
+  static bool EndsWithPrice(const zqTextLine& line) {
+    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+    return IsNameWithPrice(View(text));
+  }
+  bool Part(zqTextLine& previous, zqTextLine& line) const {
+    const int32_t prices = EndsWithPrice(previous) + EndsWithPrice(line);
+    return prices > 0 && !GoesOnWithSmallLetter(View(WideTextOf(previous)), View(WideTextOf(line))) &&
+           (prices == 2 || EndsEarly(previous, line, m_textEnd));
+  }
+
+  int32_t m_textEnd;
+  bool m_areFound = false;
+};
+
 /// "Soup ........ 4.50", or "Name: ........" with another line to fill in below it. The dots may stand apart.
 bool EndsEntry(const zqTextLine& line, const zqTextLine& next) {
   constexpr std::wstring_view kLeader = L".....";
@@ -675,6 +705,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
   zqTextLine* item = nullptr;  // that the paragraph began with, or caption
   int32_t textEnd = INT32_MIN;
   for (zqTextLine* line : lines) textEnd = std::max(textEnd, line->End());
+  const TypedPrices prices(lines, textEnd);
   for (size_t i = 0; i < lines.size(); ++i) {
     zqTextLine *const line = lines[i], *const next = i + 1 < lines.size() ? lines[i + 1] : nullptr;
     const bool isItem = BeginsItem(*line) || IsOneOfCountedItems(*line, DashOf, AreDashes),
@@ -710,7 +741,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
              m_answers.Part(*lists.back().front(), *previous, *line) ||
              (item == nullptr &&
               (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)) ||
-               IsRow(*previous, *line, next, textEnd)));
+               IsRow(*previous, *line, next, textEnd) || prices.AreParted(*previous, *line)));
     };
     const auto goesOn = [&] {
       return !IsTitleOfText(lines, i, textEnd) &&
