@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "foundation/onedset.h"
 #include "ks/cleanup/ruling_lines/beam.h"
 #include "ks/common/amounts.h"
 #include "ks/common/dates.h"
@@ -241,37 +242,70 @@ class RuledHead {
   explicit RuledHead(zqTable& table) : m_table(table), m_rows(PrintedRowsOf(table)) {}
 
   bool Mend() {
-    if (!(FindFoot(true) && FindHeadAboveFoot()) && !(FindFoot(false) && FindHeadAboveFoot())) return false;
+    if (!(FindFoot(true) && FindHeadAboveFoot()) && !(FindFoot(false) && FindHeadAboveFoot()) &&
+        !(FindFootInPieces() && FindHeadAboveFoot()))
+      return false;
     for (size_t i = m_head; i < m_rows.size(); ++i)
       if (!PutInPlace(m_rows[i])) return false;
     return MakeHead();
   }
 
  private:
+  /// Between the lines of a row's text and those of the row above.
+  std::optional<zqSegm> GapAbove(size_t row) const {
+    const zqRect &above = m_rows[row - 1].text, &own = m_rows[row].text;
+    if (!above.IsValid() || !own.IsValid()) return std::nullopt;
+    return zqSegm(segm::Middle(above.YProj()), segm::Middle(own.YProj()));
+  }
+
   /// The first line that is drawn right across the table, or else from the names above it to the end: the
   /// names of rows may have no head.
   bool FindFoot(bool across) {
-    constexpr size_t kMostRows = 10;
     const zqRect table = VisibleRectOf(m_table);
     m_rules = RulesAcross(table);
     zqRect names;  // all above
     for (size_t i = 1; i + 1 < m_rows.size() && i <= kMostRows; ++i) {
-      const zqRect &above = m_rows[i - 1].text, &below = m_rows[i].text;
-      if (!above.IsValid() || !below.IsValid()) continue;
-      names.Enclose(above);
-      const zqSegm between(segm::Middle(above.YProj()), segm::Middle(below.YProj()));
+      const std::optional<zqSegm> between = GapAbove(i);
+      if (!between) continue;
+      names.Enclose(m_rows[i - 1].text);
       const auto isUnderAll = [&](const zqRect& r) {
         return across ? 10 * int64_t{r.Width()} >= 9 * int64_t{table.Width()}
                       : std::min(names.left - r.left, r.right - table.right) >= -kOneStorey;
       };
       const auto rule = std::ranges::find_if(
-          m_rules, [&](const zqRect& r) { return between.IsValInside(r.top) && isUnderAll(r); });
+          m_rules, [&](const zqRect& r) { return between->IsValInside(r.top) && isUnderAll(r); });
       if (rule == m_rules.end()) continue;
       m_head = i;
       m_foot = rule->top;
       return true;
     }
     return false;
+  }
+
+  /// Accounts draw that line in pieces, one below the name of each column. There are fewer below the names
+  /// that columns have in common, and as many above the sums.
+  bool FindFootInPieces() {
+    const zqRect table = VisibleRectOf(m_table);
+    m_rules = RulesAcross(table);
+    zqRect names;  // all above
+    int32_t most = 1;
+    for (size_t i = 1; i + 1 < m_rows.size() && i <= kMostRows; ++i) {
+      const std::optional<zqSegm> between = GapAbove(i);
+      if (!between) continue;
+      names.Enclose(m_rows[i - 1].text);
+      const auto first =
+          std::ranges::find_if(m_rules, [&](const zqRect& r) { return between->IsValInside(r.top); });
+      OneDSet pieces;
+      for (auto rule = first; rule != m_rules.end() && rule->top - first->top <= kOneStorey; ++rule)
+        pieces += rule->XProj();
+      if (pieces.Count() <= most ||
+          std::min(names.left - pieces.Start(), pieces.End() - table.right) < -kOneStorey)
+        continue;
+      most = pieces.Count();
+      m_head = i;
+      m_foot = first->top;
+    }
+    return most > 1;
   }
 
   /// The first rows of values may have no line above them.
@@ -525,6 +559,7 @@ class RuledHead {
   }
 
   static constexpr int32_t kOneStorey = 25;  // units: half a small line
+  static constexpr size_t kMostRows = 10;    // of a head
 
   zqTable& m_table;
   std::vector<PrintedRow> m_rows;
