@@ -388,7 +388,7 @@ std::vector<zqRect> WholeGridsIn(const zqTblPrototype& grid, const zqList& beams
   return found;
 }
 
-void TakeOffFrame(const zqList& beams, zqTblPrototype& grid) {
+void TakeOffFrame(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {
   int32_t rows = 0, columns = 0;
   grid.GetCell(0, 0, &rows, &columns, nullptr, nullptr, 0);
   if (rows < 2 || columns < 2 || rows < grid.GetNumbOfRows() || columns < grid.GetNumbOfCols()) return;
@@ -399,7 +399,17 @@ void TakeOffFrame(const zqList& beams, zqTblPrototype& grid) {
     if (!segm::Overlap(place, rules.GetFirstSegm()) && !segm::Overlap(place, rules.GetLastSegm()))
       table.Enclose(beam.rect);
   }
-  if (table.IsValid()) grid = GridIn(table, beams);
+  if (!table.IsValid()) return;
+  const zqRect frame = grid.outerRect;
+  grid = GridIn(table, beams);
+  const std::vector<zqCSO*> texts = LooseTexts(&page);
+  if (std::ranges::any_of(texts, [&](zqCSO* text) {
+        return AreaHolds(frame, VisibleRectOf(*text)) && !AreaHolds(table, VisibleRectOf(*text));
+      }))
+    return;
+  for (zqBeam& side : grid.depot.beams)
+    if (side.type == zqBeamVirtual) side.type = zqBeamBuilt;
+  grid.RecalculateTable(&table);
 }
 
 void LeaveOutCharts(zqCSO& page, const zqList& beams, zqTblPrototype& grid) {

@@ -87,7 +87,7 @@ class PageSearch {
     else
       baker.MakeAllTables();
     for (zqTblPrototype* grid : TablePrototypesIn(&low)) {
-      if (m_start.tagging) TakeOffFrame(m_beams, *grid);
+      if (m_start.tagging) TakeOffFrame(m_page, m_beams, *grid);
       Rate(*grid);
     }
 

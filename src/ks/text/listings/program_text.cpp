@@ -209,8 +209,8 @@ class Page {
         });
   }
 
-  /// Whether a typed sentence runs into the block. Where typed text is spaced widely, each line of it is a block, and
-  /// many an item of a list ends as a statement does.
+  /// Whether a typed sentence runs into the block. Where typed text is spaced widely, each line of it is a
+  /// block, and many an item of a list ends as a statement does.
   bool IsRestOfSentence(const Block& block) const {
     constexpr int32_t kWidestSpacing = 4;  // type sizes
     const Piece& first = *block.pieces.front();
