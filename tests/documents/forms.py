@@ -381,6 +381,21 @@ def titles_between_fields(folder):
     expect("titles between fields", " ".join("".join(found) for found in heard), "2 H1 Application P Who 3 H2 1 P Who H2 2 4 P Who")
 
 
+def lines_to_sign_on(folder):
+    """Two forms of one file end alike. What stands below their lines to sign on is heard on both, the address only once."""
+    texts = {"Membership": ["Each member pays a fee, which is due in the first week", "of the year, and may keep a boat in the harbour.", "The harbour master tells where."],
+             "Direct debit": ["I allow the club to take its fees from my account, and", "ask my bank to pay them. Within eight weeks I may ask", "for the money again."]}
+    for i, (title, lines) in enumerate(texts.items()):
+        content = text(72, 700, title, 20) + "".join(text(72, 660 - 16 * k, words) for k, words in enumerate(lines))
+        content += line(72, 130, 250, 130) + line(300, 130, 500, 130) + text(72, 116, "Place, date") + text(300, 116, "Signature")
+        content += text(72, 72, "Friends of the Harbour", 9) + text(300, 72, "Court of Dresden", 9) + text(72, 60, "27 Brook Street", 9) + text(300, 60, "Register number 11793", 9)
+        field = f"<</Type/Annot/Subtype/Widget/FT/Tx/T(date {i})/TU(Place, date)/Rect[72 131 250 147]>>"
+        (folder / f"sign{i}.pdf").write_bytes(document(content, "/Annots[6 0 R]", "/AcroForm<</Fields[6 0 R]>>", [field]))
+    output("qpdf", "--empty", "--pages", folder / "sign0.pdf", folder / "sign1.pdf", "--", folder / "sign.pdf")
+    heard = output("pdfinfo", "-struct-text", Result(folder, "signatures", folder / "sign.pdf", "tag").path).decode()
+    expect("what is heard below two forms", [heard.count(words) for words in ("Place, date", "Signature", "Register")], [2, 2, 1])
+
+
 def tagged(folder):
     def tags(result):
         return output("pdfinfo", "-struct-text", result.path).decode().split()
@@ -460,7 +475,7 @@ def marks(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, tagged_before, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, tagged, partly_tagged, tags_stay, names_in_groups, field_under_a_heading, marks):
+    for case in (small_forms, whole_form, tagged_before, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, lines_to_sign_on, tagged, partly_tagged, tags_stay, names_in_groups, field_under_a_heading, marks):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

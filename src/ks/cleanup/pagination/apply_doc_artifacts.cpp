@@ -19,12 +19,6 @@
 
 namespace {
 
-/// In an artifact a field would lose its tag, and whoever cannot see the page could not find it.
-bool HoldsField(zqCSO& object) {
-  return std::ranges::any_of(zqCollectAll(object, zqTypeContainer),
-                             [](zqCSO* container) { return zqIsTagged(*container, "Form"); });
-}
-
 /// A running text whose link is the author's needs its element, and so it is heard, as is what only the feet
 /// say: at the end of its page, where it comes between no sentence and the next. Entries of contents lead
 /// somewhere, too. A field is filled in where it stands.

@@ -6,6 +6,7 @@
 
 #include "ks/common/keeper_lists.h"
 #include "ks/common/line_count.h"
+#include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 #include "run/keeper_names.h"
@@ -123,4 +124,9 @@ zqRect zqDocData::EffectiveRect(const zqPGData& record) {
   zqRect rect = record.m_rect;
   MakeEffectiveRect(&record, rect);
   return rect;
+}
+
+bool zqDocData::HoldsField(zqCSO& object) {
+  return std::ranges::any_of(zqCollectAll(object, zqTypeContainer),
+                             [](zqCSO* container) { return zqIsTagged(*container, "Form"); });
 }

@@ -47,6 +47,8 @@ class zqDocData : public zqKS {
   /// Ends the rectangle at the baseline of the paragraph's last line, so that descenders make no difference.
   static void MakeEffectiveRect(const zqPGData* record, zqRect& rect);
   static zqRect EffectiveRect(const zqPGData& record);
+  /// In an artifact a field would lose its tag, and whoever cannot see the page could not find it.
+  static bool HoldsField(zqCSO& object);
 
  protected:
   /// Looks up the first three keepers below; one that does not exist is null.
