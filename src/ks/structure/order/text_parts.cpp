@@ -313,7 +313,15 @@ void GivePicture(zqCSO& picture, size_t next, const zqOrderFrame& frame, std::ve
 
 // --- What comes first
 
-/// "3." before a step, or "Step 3" above it: the words before the number, and that; 0 for none.
+/// Whether what a line begins with is set in a type of its own.
+bool IsSetApart(std::string_view beginning, const zqTextRun& run) {
+  const auto* const next = static_cast<const zqTextRun*>(run.NextSiblingOfType(zqTypeTextRun));
+  return View(Trimmed(NarrowTextOf(run))) == beginning && next != nullptr &&
+         (next->m_fontIndex != run.m_fontIndex || next->m_vSize != run.m_vSize);
+}
+
+/// "3." before a step, "Step 3" above it, or a number that its type alone sets apart, as in a disc: the words
+/// before the number, and that; 0 for none.
 std::pair<std::string, int32_t> CountOf(const zqTextLine& line) {
   constexpr std::string_view kDigits = "0123456789";
   constexpr size_t kMostDigits = 2;
@@ -321,8 +329,10 @@ std::pair<std::string, int32_t> CountOf(const zqTextLine& line) {
   const size_t begin = std::min(View(text).find_first_of(kDigits), View(text).size());
   const std::string_view word = View(text).substr(0, begin), count = View(text).substr(begin);
   const size_t digits = std::min(count.find_first_not_of(kDigits), count.size());
+  const bool isClosed =
+      digits == count.size() || std::string_view(".):").find(count[digits]) != std::string_view::npos;
   if (digits > kMostDigits || word.find(' ') + 1 != word.size() ||
-      (digits < count.size() && std::string_view(".):").find(count[digits]) == std::string_view::npos) ||
+      !(isClosed || IsSetApart(View(text).substr(0, begin + digits), *FirstRunOf(line))) ||
       CaptionOf(View(WideTextOf(line))) != zqCaptionOf::kNothing)
     return {};
   return {std::string(word), std::atoi(std::string(count.substr(0, digits)).c_str())};
