@@ -74,15 +74,36 @@ DrawnPieces AsLaidOut(const std::vector<DrawnPiece>& pieces, const std::vector<z
   return sorted;
 }
 
-/// The texts as they are drawn, each with the pictures that are read behind it. Those are drawn at any time.
+/// Whether a picture between two texts stands over the second, and nearer to that.
+bool StandsOver(const DrawnPiece& picture, const DrawnPiece& text, const DrawnPiece& before) {
+  return picture.place.bottom <= text.place.top && segm::Overlap(picture.place.XProj(), text.place.XProj()) &&
+         GapBetween(picture.place, text.place) < GapBetween(picture.place, before.place);
+}
+
+/// The texts as they are drawn, each with the pictures that are read behind it, but for those right above the
+/// next text, which go with that. They are drawn at any time.
 DrawnPieces AsDrawn(const std::vector<DrawnPiece>& pieces, const DrawnPieces& laidOut) {
   const auto nextText = [&](auto from) {
     return std::find_if(from, laidOut.end(), std::mem_fn(&DrawnPiece::IsText));
   };
-  DrawnPieces drawn(laidOut.begin(), nextText(laidOut.begin()));
+  const auto endOf = [&](auto text) {
+    const auto next = nextText(text + 1);
+    auto end = next;
+    while (next != laidOut.end() && end != text + 1 && StandsOver(**(end - 1), **next, **text)) --end;
+    return end;
+  };
+  const auto first = nextText(laidOut.begin());
+  DrawnPieces drawn(laidOut.begin(), first);
   for (const DrawnPiece& piece : pieces) {
+    if (!piece.IsText()) continue;
     const auto at = std::ranges::find(laidOut, &piece);
-    if (piece.IsText()) drawn.insert(drawn.end(), at, nextText(at + 1));
+    auto begin = at;
+    if (at != first) {
+      do --begin;
+      while (!(*begin)->IsText());
+      begin = endOf(begin);
+    }
+    drawn.insert(drawn.end(), begin, endOf(at));
   }
   return drawn;
 }
