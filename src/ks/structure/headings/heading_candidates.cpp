@@ -249,7 +249,8 @@ class Judge {
   /// "Page 2" below the first lines of an article tells where it goes on. The sheets of a class have such
   /// titles.
   bool RefersToPage() const { return AtMost(2.0f) && zqIsNamedNumber(View(m_record.m_unicode.Get())); }
-  /// Who wrote the text below a title, or numbers that belong to what it names.
+  /// Who wrote the text below a title, or numbers that belong to what it names. "By Train" may head one of
+  /// the ways to come.
   bool TellsOfTitle() const {
     if (m_before == nullptr || m_before->m_page != m_record.m_page) return false;
     const bool isSmaller = m_before->m_font.vSize > m_record.m_font.vSize;
@@ -257,7 +258,7 @@ class Judge {
     const std::wstring words = zqInSmallLetters(View(text));
     const size_t by = words.find(L"by ");
     if (isSmaller && by != words.npos && (by == 0 || words.substr(0, by).ends_with(L"ed ")) &&
-        !IsSmallLetter(text[by + 3]))
+        !IsSmallLetter(text[by + 3]) && !m_doc.looks.AreTitles(m_record))
       return true;
     const bool isOneOfMany =
         m_after != nullptr && zqTitleLooks::LookOf(*m_after) == zqTitleLooks::LookOf(m_record);
