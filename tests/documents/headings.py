@@ -1012,7 +1012,8 @@ def main():
         (place / "abstract.pdf").write_text(pdf([f"BT 14 TL 72 740 Td {text} {' '.join(f'/B 12 Tf ({name}) {chr(39)} {text}' for name in ('ABSTRACT', 'Boats', 'Nets', 'Lamps'))} ET"]))
         below_text = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "abstract.pdf", place) if re.fullmatch(r"H\d", tag)]
         plain = []
-        for title, size, names in (("How to Find Us", 14, ("By Train", "By Car", "By Boat")), ("Harbour News", 14, ("By Anna Lee",))):
+        for title, size, names in (("How to Find Us", 14, ("By Train", "By Car", "By Boat")), ("Harbour News", 8.5, ("OLD BOATS", "NEW BOATS", "NETS")),
+                                   ("Harbour News", 14, ("By Anna Lee",))):
             ways = " ".join(f"/B {size} Tf 0 -8 Td ({name}) ' {text}" for name in names)
             (place / "plain.pdf").write_text(pdf([f"BT 14 TL 72 740 Td /B 20 Tf ({title}) Tj {ways} {text} ET"]))
             plain.append([text.strip() for _, tag, text in elements(host, place / "plain.pdf", place) if re.fullmatch(r"H\d", tag)])
@@ -1195,8 +1196,8 @@ def main():
         "a sentence in display type, and the title that two sheets have in common": (
             single, [["The best boats for rivers and lakes may now be bought in our harbour."], ["Boats for Sale", "Ferries", "Rafts"]]),
         "a heading in capitals below running text is no title of all": (below_text, ["H1 ABSTRACT", "H1 Boats", "H1 Nets", "H1 Lamps"]),
-        "ways that begin as a byline does, and a byline": (
-            plain, [["How to Find Us", "By Train", "By Car", "By Boat"], ["Harbour News"]]),
+        "ways that begin as a byline does, small titles in capitals, and a byline": (
+            plain, [["How to Find Us", "By Train", "By Car", "By Boat"], ["Harbour News", "OLD BOATS", "NEW BOATS", "NETS"], ["Harbour News"]]),
         "names and numbers of addresses, beside a larger title": (payable, ["INVOICE"]),
         "the second name and the countries in capitals": (written[1:], []),
         "what a cover says beside its title": (presented, ["How Boats Find Their Harbour", "1 Water", "2 Roads", "3 Schools"]),
