@@ -142,10 +142,10 @@ def running_heads(tag):
                 + text(300, 40, number + 1, 9)]
     novel = tag(chapter(1, "The letter") + chapter(3, "A cold morning"))
     assert novel.read.count("The story begins here.") == 8, novel.structure
-    # A scan tells the numbers of a few pages only. One far from the others is that of its page if it counts as they do.
-    for number, heard in ((504, 0), (507, 1)):
+    # A scan tells the numbers of a few pages only. One far from the others is that of its page if it counts as most of them do.
+    for number, others, heard in ((504, {}, 0), (507, {}, 1), (504, {4: 20, 5: 21, 6: 22}, 1)):
         scan = tag(["".join(text(106, 700 - 14 * i, line) for i, line in enumerate(running_text(30, 5 * n)))
-                    + text(300, 40, {1: number, 8: 511, 9: 512}.get(n, ""), 9) for n in range(10)])
+                    + text(300, 40, {1: number, 8: 511, 9: 512, **others}.get(n, ""), 9) for n in range(10)])
         assert [scan.read.count(words) for words in (str(number), "511", "512")] == [heard, 0, 0], scan.structure
     roman = tag([text(106, 750, head, 9) + body() for head in ("Contents iii", "iv Contents", "Contents v", "vi Contents")])
     assert "Contents" not in roman.read, roman.structure

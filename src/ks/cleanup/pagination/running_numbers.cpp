@@ -1,6 +1,7 @@
 // The numbers of the pages. A text at the edge counts on with the pages only if it has the number of its own.
 #include <algorithm>
 #include <cstdint>
+#include <map>
 #include <string_view>
 #include <vector>
 
@@ -142,7 +143,7 @@ std::vector<int64_t> zqRunningTexts::OtherNumbers(const Text& text, const zqRunn
 
 /// Whether a number is what the page should have, as the pages around do. The cover may not count. On a
 /// single page it stands in the margin, and no other does. Where few pages tell their number, as recognition
-/// has missed the others, two of them anywhere will do.
+/// has missed the others, it must count as most of them do.
 bool zqRunningTexts::IsDue(int64_t number, const Text& text, bool mayBeFirst) const {
   constexpr int64_t kLarge = 1000;
   constexpr int32_t kMargin = 10;  // part of the sheet
@@ -158,9 +159,8 @@ bool zqRunningTexts::IsDue(int64_t number, const Text& text, bool mayBeFirst) co
     if (near != page && CountsOnWith(m_pages[near], next)) return true;
   }
   if (!mayBeFirst) return false;
-  const int64_t start = number - static_cast<int64_t>(page);
-  const auto agreeing = m_pagesFrom.find(start);
-  return start == 1 || (number == 1 && page == 1) || (agreeing != m_pagesFrom.end() && agreeing->second > 1);
+  const int64_t first = number - static_cast<int64_t>(page);
+  return first == 1 || (number == 1 && page == 1) || first == m_firstNumber;
 }
 
 bool zqRunningTexts::CountsOnWith(const Page& page, int64_t number) {
@@ -173,10 +173,15 @@ bool zqRunningTexts::CountsOnWith(const Page& page, int64_t number) {
 /// The number of a page may stand elsewhere than those of the pages around, as below the beginning of a
 /// chapter, and with its name or beside other words. "Sheet 2" below "Sheet 1" is a name on a form.
 void zqRunningTexts::FindLoneNumbers(const zqSaidNames& names) {
+  std::map<int64_t, int64_t> pagesFrom;  // by the number that the first would have
   for (size_t page = 0; page < m_pages.size(); ++page) {
     for (const int64_t number : m_pages[page].numbers)
-      if (CountsOnWith(m_pages[page], number)) ++m_pagesFrom[number - static_cast<int64_t>(page)];
+      if (CountsOnWith(m_pages[page], number)) ++pagesFrom[number - static_cast<int64_t>(page)];
   }
+  const int64_t known =
+      std::ranges::count_if(m_pages, [](const Page& page) { return !page.numbers.empty(); });
+  for (const auto& [first, pages] : pagesFrom)
+    if (pages > 1 && 2 * pages > known) m_firstNumber = first;
   for (Page& page : m_pages) {
     for (Text& text : page.texts) {
       const Side side = SideOf(page, text);
