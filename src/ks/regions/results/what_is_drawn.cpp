@@ -577,9 +577,9 @@ bool AreCaptions(const Parts& parts, const std::vector<Paragraph>& texts) {
   };
   // Several numbers are the values of an axis. One beside a name may be that of the picture.
   const ptrdiff_t numbers = std::ranges::count_if(texts, isNumber);
+  const ptrdiff_t names = std::ranges::count_if(texts, &Paragraph::isBeside) - numbers;
   return std::ranges::any_of(texts, describes) ||
-         (std::ranges::count_if(texts, &Paragraph::isBeside) <= std::ssize(parts.pictures) &&
-          (numbers == 0 || (numbers == 1 && texts.size() > 1)));
+         (names <= std::ssize(parts.pictures) && (numbers == 0 || (numbers == 1 && names > 0)));
 }
 
 /// Whether a flow chart is what its page has to say, as on a slide: then its words are text, and the boxes
