@@ -26,6 +26,7 @@ class RowsInColumns {
           !IsEquationNumberColumn(run.table.text.matrix, run.table.columns.GetLastSegm())) {
         int32_t end = EndWithDetails(m_matrix, first, run.end);
         while (end < RowCount(m_matrix) && IsRestOfCell(end, run.table.columns)) ++end;
+        while (first > 0 && BeginsNamesOf(first, run.table.columns)) --first;
         run.table.text = TextOf(first, end);
         return run.table;
       }
@@ -62,6 +63,24 @@ class RowsInColumns {
         2 * gap < own.Height() || (row > 1 && gap <= above.top - m_matrix[row - 2].bounds.bottom);
     return m_cells[row].Count() == 1 && near && own.left >= GapAfter(columns, 0).end &&
            Overlap(above.XProj(), own.XProj());
+  }
+  /// Whether right above a row of names stand the first lines of some, each over its own column of values,
+  /// and nothing else.
+  bool BeginsNamesOf(int32_t row, const OneDSet& columns) const {
+    const zqWSTLine &names = m_matrix[row], &above = m_matrix[row - 1];
+    const auto goesOn = [&](const zqWSTText& text) {
+      const auto isOver = [&](const zqSegm& column) { return Overlap(column, text.rect.XProj()); };
+      const auto column = std::ranges::find_if(columns, isOver);
+      if (column == columns.begin() || std::ranges::count_if(columns, isOver) != 1) return false;
+      const zqWSTText* const next = TextIn(names, *column);
+      return next != nullptr && LookAlike(text, *next) &&
+             std::any_of(m_matrix.begin() + row + 1, m_matrix.end(), [&](const zqWSTLine& below) {
+               const zqWSTText* const value = TextIn(below, *column);
+               return value != nullptr && IsValue(*value);
+             });
+    };
+    return 2 * GapAbove(m_matrix, row) < above.height && std::ranges::none_of(names.lines, IsValue) &&
+           std::ranges::all_of(above.lines, goesOn);
   }
   zqTextBlock TextOf(int32_t first, int32_t end) const {
     return BlockOf(std::span(m_matrix).subspan(first, end - first));
