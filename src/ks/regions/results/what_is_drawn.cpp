@@ -49,13 +49,46 @@ bool IsOneShape(const zqCSO& object) {
           (profile.subpaths == 0 && (path->m_filled || object.IsOfType(zqTypeRect))));
 }
 
+/// Whether a thin shape is the curve of a chart: it leads from the left to the right, up and down with the
+/// values, and back on its other side.
+bool IsPaintedCurve(const zqGraphic& path) {
+  constexpr int64_t kRounding = 8;       // units, of its joints
+  constexpr double kWidestPen = 16;      // units
+  constexpr ptrdiff_t kFewestTurns = 3;  // up or down
+  std::vector<zqPoint> edge;
+  for (const zqPathOperation& operation : zqOperationsOf(path.m_data))
+    if (!operation.values.empty()) edge.push_back(operation.End());
+  if (edge.empty()) return false;
+  std::rotate(edge.begin(), std::ranges::min_element(edge, {}, &zqPoint::x), edge.end());
+  const auto end = std::ranges::max_element(edge, {}, &zqPoint::x);
+  const auto goesBack = [](const zqPoint& a, const zqPoint& b) { return b.x < a.x - kRounding; };
+  const auto goesOn = [](const zqPoint& a, const zqPoint& b) { return b.x > a.x + kRounding; };
+  if (std::adjacent_find(edge.begin(), end, goesBack) != end ||
+      std::adjacent_find(end, edge.end(), goesOn) != edge.end())
+    return false;
+  ptrdiff_t turns = 0;
+  double twiceArea = 0, length = 2.0 * path.m_visRect.Width();  // of both sides
+  bool isUp = false;
+  for (size_t i = 0; i < edge.size(); ++i) {
+    const zqPoint &a = edge[i], &b = edge[(i + 1) % edge.size()];
+    const int64_t down = int64_t{b.y} - a.y;
+    twiceArea += double{1} * a.x * b.y - double{1} * b.x * a.y;
+    length += static_cast<double>(std::abs(down));
+    if (std::abs(down) <= kRounding) continue;
+    turns += isUp != (down < 0);
+    isUp = down < 0;
+  }
+  return turns >= 2 * kFewestTurns && std::abs(twiceArea) <= kWidestPen * length;
+}
+
 /// A filled shape with so many corners is a piece of an icon or an illustration, unless all of it is upright.
 bool IsPainted(const zqCSO& object) {
   constexpr int32_t kFewestEdges = 8;
   const zqGraphic* const path = PathOf(&object);
   zqPathProfile edge;
   if (path == nullptr || !path->m_filled ||
-      !MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), true, edge))
+      !MakePathProfile(static_cast<int32_t>(path->m_data.size()), path->m_data.data(), true, edge) ||
+      IsPaintedCurve(*path))
     return false;
   const int32_t free = edge.curves + edge.slanted;
   return free > 0 && free + edge.horizontal + edge.vertical >= kFewestEdges;
