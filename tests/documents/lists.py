@@ -294,10 +294,10 @@ def clauses_of_sections():
     return document([(72, 740, 10, SENTENCE)] + [(72, 700 - 20 * i, 10, text) for i, text in enumerate(texts)] + [(72, 570, 10, SENTENCE)])
 
 
-def letter_bullets(sign="l", texts=GEAR[1:4], room=18):
+def letter_bullets(sign="l", texts=GEAR[1:4], room=18, font="I 8"):
     """The font that has bullets at the places of these letters was not at hand."""
     return pdf([f"BT /F 10 Tf 72 720 Td ({SENTENCE}) Tj ET\n" + "".join(
-        f"BT /I 8 Tf 90 {690 - 18 * i} Td ({sign}) Tj /F 10 Tf {room} 0 Td ({text}) Tj ET\n" for i, text in enumerate(texts))])
+        f"BT /{font} Tf 90 {690 - 18 * i} Td ({sign}) Tj /F 10 Tf {room} 0 Td ({text}) Tj ET\n" for i, text in enumerate(texts))])
 
 
 def articles_of_a_law():
@@ -509,6 +509,8 @@ CASES = {
     "clauses of sections": (clauses_of_sections(), f"L[{items(['Thehallisopenonalldays.', 'Thekeyshangintheoffice.', 'Whocomeslateringsthebell.'], ['1.1', '1.2', '1.3'])}]"
                 f"L[{items(['Theboatslieatthepier.', 'Theoarshanginthehall.'], ['2.1', '2.2'])}]"),
     "letters for bullets": (letter_bullets(), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], '•••')}]"),
+    "large stops for bullets": (letter_bullets(".", font="F 36"), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], '•••')}]"),
+    "stops as large as the text": (letter_bullets(".", font="F 10"), ".Twojackets"),
     "letters that name answers": (letter_bullets("b"), "TH[b]TD[Twojackets]"),
     "letters of equations": (letter_bullets("x", ["= 7", "= 12", "= 30"], 6), "x=7"),
     "articles of a law": (articles_of_a_law(), f"Itlooksaftertheboats,L[{items(['inwinterinthehall,', 'insummeratthepier.'], ['aa)', 'bb)'])}]"),

@@ -29,7 +29,12 @@ bool MayStandForSign(wchar_t letter) {
          TextOfSign("Wingdings", static_cast<uint16_t>(kFirstPlace | letter)) != 0;
 }
 
-/// The letter that stands before several texts, in a font that says nothing else.
+/// Typesetters without a font for bullets took the full stop of a much larger size.
+bool IsLargeStop(const zqTextRun& mark, const zqTextRun& text) {
+  return Trimmed(mark.m_unicode)[0] == L'.' && mark.m_vSize >= 2 * text.m_vSize;
+}
+
+/// The letter that stands before several texts, in a font that says nothing else, or a large stop.
 class LetterBullets {
  public:
   explicit LetterBullets(zqCSO& page) {
@@ -39,9 +44,12 @@ class LetterBullets {
       if (text.length() == 0) continue;
       m_runs.Add(run, run->m_visRect);
       said[run->m_fontIndex].insert(View(text).begin(), View(text).end());
-      if (text.length() == 1 && MayStandForSign(text[0]) && run->Prev() == nullptr) m_marks.push_back(run);
+      if (text.length() == 1 && (text[0] == L'.' || MayStandForSign(text[0])) && run->Prev() == nullptr)
+        m_marks.push_back(run);
     }
-    std::erase_if(m_marks, [&](const zqTextRun* mark) { return said[mark->m_fontIndex].size() > 1; });
+    std::erase_if(m_marks, [&](const zqTextRun* mark) {
+      return Trimmed(mark->m_unicode)[0] != L'.' && said[mark->m_fontIndex].size() > 1;
+    });
   }
 
   /// Each with the text that it stands before.
@@ -60,7 +68,7 @@ class LetterBullets {
 
  private:
   /// What follows in the row, in letters at least as large. What stands closer is a word or a formula that
-  /// the letter begins; null for that.
+  /// the letter begins; null for that. No word begins with a large stop.
   zqTextRun* TextBehind(const zqTextRun& mark) const {
     constexpr int32_t kFarthest = 8;  // letters
     const zqRect& place = mark.m_visRect;
@@ -73,10 +81,11 @@ class LetterBullets {
         continue;
       if (next == nullptr || run->m_visRect.left < next->m_visRect.left) next = run;
     }
-    return next != nullptr && 2 * (int64_t{next->m_visRect.left} - place.right) > em &&
-                   mark.m_vSize <= next->m_vSize && next->m_visRect.YProj().IsValInside(place.Center().y)
-               ? next
-               : nullptr;
+    if (next == nullptr) return nullptr;
+    const bool isLetter =
+        Trimmed(mark.m_unicode)[0] != L'.' && 2 * (int64_t{next->m_visRect.left} - place.right) > em &&
+        mark.m_vSize <= next->m_vSize && next->m_visRect.YProj().IsValInside(place.Center().y);
+    return isLetter || IsLargeStop(mark, *next) ? next : nullptr;
   }
 
   zqPlaced<zqTextRun*> m_runs;
