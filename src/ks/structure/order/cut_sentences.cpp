@@ -129,7 +129,11 @@ size_t RestOfColumn(const std::vector<zqCSO*>& order, size_t text, const zqOrder
   for (size_t rest = text + 1; rest < order.size(); ++rest) {
     const zqRect place = frame.AsRead(order[rest]->m_visRect);
     if (!segm::Overlap(place.XProj(), before.place.XProj())) continue;
-    if (!IsOwnText(*order[rest])) break;
+    // One that reaches into the next column holds other text as well.
+    const int32_t rim = before.last->m_visRect.Height();
+    if (!IsOwnText(*order[rest]) || place.left < before.place.left - rim ||
+        place.right > before.place.right + rim)
+      break;
     const TextPart next = whole(*order[rest]);
     return next.first != nullptr && StandsBelow(*before.last, *next.first) && before.GoesOnIn(next)
                ? rest
