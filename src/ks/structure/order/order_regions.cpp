@@ -6,9 +6,11 @@
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/texts_below_pictures.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/graphics/graphic_element.h"
 #include "ks/regions/region_candidate.h"
+#include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/cut_sentences.h"
 #include "ks/structure/order/facing_pages.h"
 #include "ks/structure/order/page_parts.h"
@@ -232,6 +234,41 @@ void zqOrderRegions::SetHeadsAndFeetRight() {
       end.zone = zqZoneBody;
       changed = true;
     }
+  }
+  for (zqOrderElem& end : m_elements) {
+    if (end.zone == zqZoneFooter) PutCaptionIntoColumn(end);
+  }
+}
+
+/// The picture below a single column may reach down to where the feet of the page begin, and its caption
+/// stands among them.
+void zqOrderRegions::PutCaptionIntoColumn(zqOrderElem& foot) {
+  if (!IsOwnText(*foot.object)) return;
+  const std::vector<zqCSO*> lines = LinesFromTop(*foot.object, m_pageFrame);
+  const auto picture = std::ranges::find_if(m_elements, [&](const zqOrderElem& element) {
+    return element.type == zqTypeFigure && element.zone == zqZoneBody &&
+           m_pageFrame.AsRead(element.rect).XProj().Contains(m_pageFrame.AsRead(foot.rect).XProj(), 90) &&
+           IsBelowPicture(*foot.object, *element.object, m_pageFrame);
+  });
+  if (lines.empty() || !BeginsCaption(*lines.front()) || picture == m_elements.end()) return;
+  const zqRect place = m_pageFrame.AsRead(picture->rect);
+  const zqOrderElem* above = nullptr;
+  for (const zqOrderElem& text : m_elements) {
+    const zqRect other = m_pageFrame.AsRead(text.rect);
+    if (text.type == zqTypeRegion && segm::Overlap(other.XProj(), place.XProj()) &&
+        other.bottom <= place.top &&
+        (above == nullptr || other.bottom > m_pageFrame.AsRead(above->rect).bottom))
+      above = &text;
+  }
+  const auto isOtherColumn = [&](const zqOrderElem& text) {
+    return text.zone == zqZoneColumn && text.column != above->column &&
+           segm::Overlap(m_pageFrame.AsRead(text.rect).XProj(), place.XProj());
+  };
+  if (above == nullptr || above->zone != zqZoneColumn || std::ranges::any_of(m_elements, isOtherColumn))
+    return;
+  for (zqOrderElem* part : {&*picture, &foot}) {
+    part->zone = zqZoneColumn;
+    part->column = above->column;
   }
 }
 

@@ -78,6 +78,7 @@ class zqOrderRegions : public zqKS {
   int32_t SetGroupType(int32_t headerFooter, int32_t column);
   /// What stands below text of the page is no head, and what stands above some is no foot.
   void SetHeadsAndFeetRight();
+  void PutCaptionIntoColumn(zqOrderElem& foot);
   void ReleasePage();
   void EvaluatePageOrientAndMode(zqCSO* page);
   bool ForceDominantCombination(const zqOrderElem& element) const;
