@@ -114,12 +114,12 @@ void PutPastRow(zqCSO& caption, const Place& first, const std::map<Place, zqCSO*
   const bool below = text.top > first.second.top;
   zqSegm row = first.second.XProj();
   const auto next = [&](const zqCSO& object) { return below ? object.Next() : object.Prev(); };
-  // Words may stand between the pictures, as the name of an arrow from one to the next.
+  // One text may stand between two pictures, as the name of an arrow from one to the next.
   const auto isBetween = [&](const zqCSO* object) {
     return object->IsOfType(zqTypeParagraph) && segm::Covers(first.second.YProj(), object->m_visRect.YProj());
   };
   while (zqCSO* other = next(caption)) {
-    while (isBetween(other) && next(*other) != nullptr) other = next(*other);
+    if (isBetween(other) && next(*other) != nullptr) other = next(*other);
     const zqRect& rect = other->m_visRect;
     if (!other->IsOfType(zqTypeFigure) || !others.contains({first.first, rect}) ||
         !segm::Overlap(rect.YProj(), first.second.YProj()) ||
