@@ -188,6 +188,13 @@ def main():
         expect("what is said of them", sorted(page.names), ["http://a.example/)/S/Launch/F(x", "http://www.harbour.example",
                                                             "https://harbour.example/plan", "office@harbour.example"])
 
+        # One link for each, on its longest piece. Whether the hyphen belongs to the name of the last host nobody can tell.
+        page = made(lines(700, 10, "The office tells more of it at https://harbour.example/plans/locks-of-the-", "old-town/gates.htm than here, and", "https://www.",
+                          "bridge.example/plan has the rest of all that was said in the town of it, or see www.old-", "harbour.org today."))
+        expect("addresses over two lines", sorted((target, page.shown(1, rectangle)) for _, rectangle, target in page.links),
+               [("https://harbour.example/plans/locks-of-the-old-town/gates.htm", "https://harbour.example/plans/locks-of-the-"),
+                ("https://www.bridge.example/plan", "bridge.example/plan")])
+
         # The gaps between the words are blanks only to the reader; the link covers the number.
         page = made("BT /F 10 Tf 72 700 Td [(Section)-321(1)-321(tells)-321(of)-321(the)-321(lock)]TJ ET\n" + lines(680, 10, *TEXT),
                     links="<</Type/Annot/Subtype/Link/Rect[108 698 115 709]/Dest[9 0 R/Fit]>>")

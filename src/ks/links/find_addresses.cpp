@@ -86,6 +86,35 @@ bool IsHttp(const Text& word) {
          (countryBefore(length) && (hasPath || ending == length - 3 || countryBefore(length - 3)));
 }
 
+Text WithoutPuncs(Text word) {
+  word.StripLeadingPuncs();
+  word.StripTrailingPuncs();
+  return word;
+}
+
+/// The part between the scheme and the path.
+Text HostOf(const Text& address) {
+  const int32_t scheme = Find(address, "://");
+  const Text rest = scheme < 0 ? address : Part(address, scheme + 3);
+  return Part(rest, 0, rest.Strcspn("/?#"));
+}
+
+/// Whether the name of the host goes on after a hyphen at the end of a line. Nobody can tell whether the
+/// hyphen belongs to it.
+bool IsHostCutAtHyphen(const Text& address) {
+  return View(HostOf(address)).ends_with('-') && !IsHttp(HostOf(WithoutPuncs(address)));
+}
+
+/// Whether a word with letters has signs that hardly any has outside addresses: "index.htm", "a/b", "?id=7".
+bool LooksLikePartOfAddress(const Text& word) {
+  if (!word.HasCharsOfType(kLetter)) return false;
+  if (word.Strcspn("/_=%#&") < word.length()) return true;
+  for (int32_t at = word.Find('.'); at >= 0; at = Find(word, ".", at + 1)) {
+    if (word.CharIsOfType(at + 1, kLetter) && word.CharIsOfType(at + 2, kLetterOrDigit)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 zqFindUrlEmailKS::zqFindUrlEmailKS(uint32_t onMask, uint32_t exceptMask)
@@ -119,22 +148,68 @@ bool zqFindUrlEmailKS::CheckForURL(const Text& word, bool farEast, zqLinkType& t
   return Find(uri, "://www") != uri.length() - 6;
 }
 
+bool zqFindUrlEmailKS::GoesOnWith(const Text& address, const Text& next) {
+  Text begin = address;
+  begin.StripLeadingPuncs();
+  if (IsEmpty(next) || IsURL(begin) == nullptr || IsURL(WithoutPuncs(next)) != nullptr || Contains(next, "@"))
+    return false;
+  const char last = View(address).back();
+  const Text whole = WithoutPuncs(address);
+  if (IsOneOf(last, "-_=&%")) {
+    const bool isDash =
+        last == '-' && HostOf(address).length() > HostOf(whole).length() && IsHttp(HostOf(whole));
+    return !isDash && next.CharIsOfType(0, kLetterOrDigit);
+  }
+  if (!IsOneOf(last, "/.?"))
+    return next.length() > 1 && IsOneOf(View(next).front(), "/?&=#%_") &&
+           next.CharIsOfType(1, kLetterOrDigit) && !IsOneOf(last, ",;:)]>");
+  // The address may end here, and so may the sentence.
+  if (IsHttp(HostOf(whole)) && IsHttp(WithoutPuncs(next))) return false;
+  const bool closesBracket = View(address).starts_with('(') && !Contains(address, ")") &&
+                             Contains(next, ")") && !Contains(next, "(");
+  return closesBracket || LooksLikePartOfAddress(WithoutPuncs(next));
+}
+
 void zqFindUrlEmailKS::GetLinks(zqCSO& paragraph) {
-  for (zqTextLine* line : zqLinesOf(paragraph)) {
-    if (!ContainsAny(NarrowTextOf(*line), {".", ":"})) continue;
-    for (auto& [word, position] : WordsOf(*line, m_farEastPage)) {
-      const auto characters = [this](const Text& text) {
-        return m_farEastPage ? FromUTF8(text).length() : text.length();
-      };
-      const int32_t end = position + characters(word);
-      word.StripLeadingPuncs();
-      const int32_t start = end - characters(word);
-      word.StripTrailingPuncs();
-      zqLinkType type = zqLinkUrl;
-      Text uri;
-      if (!CheckForURL(word, m_farEastPage, type, uri)) continue;
-      const zqRect box = TextBox(*line, start, characters(word), m_farEastPage);
-      if (box.IsValid()) AddLink(NewLink(type, uri, box));
+  const std::vector<zqTextLine*> lines = zqLinesOf(paragraph);
+  size_t end = 0;  // the line in which the last address ends that began above it
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (!ContainsAny(NarrowTextOf(*lines[i]), {".", ":"})) continue;
+    const Words words = WordsOf(*lines[i], m_farEastPage);
+    for (size_t n = end > 0 && end == i ? 1 : 0; n < words.size(); ++n) {
+      // The longest piece gets the link: one is enough to be heard, and this is the easiest to hit.
+      Text address = words[n].text;
+      zqMyString piece = words[n];
+      zqTextLine* line = lines[i];
+      bool isSure = true;
+      for (size_t below = i + 1; n + 1 == words.size() && below < lines.size(); ++below) {
+        const Words following = WordsOf(*lines[below], m_farEastPage);
+        if (following.empty() || !GoesOnWith(address, following.front().text)) break;
+        isSure = isSure && !IsHostCutAtHyphen(address);
+        address += following.front().text;
+        end = below;
+        if (following.front().text.length() > piece.text.length()) {
+          piece = following.front();
+          line = lines[below];
+        }
+        if (following.size() > 1) break;
+      }
+      if (isSure) AddAddress(WithoutPuncs(address), piece, *line);
     }
   }
+}
+
+void zqFindUrlEmailKS::AddAddress(const Text& address, zqMyString piece, zqTextLine& line) {
+  zqLinkType type = zqLinkUrl;
+  Text uri;
+  if (!CheckForURL(address, m_farEastPage, type, uri)) return;
+  const auto characters = [this](const Text& text) {
+    return m_farEastPage ? FromUTF8(text).length() : text.length();
+  };
+  const int32_t end = piece.position + characters(piece.text);
+  piece.text.StripLeadingPuncs();
+  const int32_t start = end - characters(piece.text);
+  piece.text.StripTrailingPuncs();
+  const zqRect box = TextBox(line, start, characters(piece.text), m_farEastPage);
+  if (box.IsValid()) AddLink(NewLink(type, uri, box));
 }

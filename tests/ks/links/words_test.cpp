@@ -104,6 +104,28 @@ TEST(LinkWords, AddressesGetASchemeAndScriptsNoLink) {
   }
 }
 
+TEST(LinkWords, AddressesGoOnInTheNextLine) {
+  const std::tuple<const char*, const char*, bool> cases[] = {
+      {"https://harbour.example/plan-of-", "the-old-town/", true},
+      {"https://harbour.example/", "plan.htm", true},
+      {"https://harbour.example/plan?", "year=1987", true},
+      {"https://harbour.example/plan", "?year=1987", true},
+      {"https://www.", "harbour.org/plan", true},
+      {"(http://harbour.", "org)", true},
+      {"www.old-", "harbour.org", true},
+      {"https://harbour.example/", "and", false},
+      {"https://harbour.example/", "(seen", false},
+      {"https://harbour.example/", "12/05/2004", false},
+      {"https://harbour.example/", "https://bridge.example/plan", false},
+      {"www.harbour.org.", "Bridge.org", false},
+      {"www.harbour.org-", "the", false},
+      {"www.harbour.org/plan", "office@harbour.org", false},
+      {"www.harbour.org/plan", "e.g.", false},
+      {"harbour-", "master", false}};
+  for (const auto& [address, next, expected] : cases)
+    EXPECT_EQ(zqFindUrlEmailKS::GoesOnWith(address, next), expected) << address << " " << next;
+}
+
 TEST(LinkWords, EntriesFallIntoIdentifierAndTitle) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"2.1 Scope ........ 14", "2.1", "Scope"},
