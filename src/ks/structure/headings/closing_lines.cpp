@@ -52,6 +52,10 @@ class ClosingLines {
       first = PrevEntry(first);
     const zqPGData* const before = m_doc.index.PrevPGData(first->m_slot);
     if (before == nullptr || before->m_page != own.m_page || isBelow(*first, PrevEntry(first))) return false;
+    // One line at the top of the page, such as the date of a list, is no text that could end here.
+    if (m_doc.index.PageAt(own.m_page).first == m_doc.index.PrevSlot(first->m_slot) &&
+        LineCount(*before) == 1 && !IsStatement(*before))
+      return false;
     const int32_t gapAbove = own.AsRead().top - before->AsRead().bottom;
     const auto isFurther = [&](const zqRect& other) {
       return gapAbove >= 0 && 2 * (other.top - own.AsRead().bottom) > 3 * gapAbove;
