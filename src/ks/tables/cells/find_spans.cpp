@@ -70,7 +70,9 @@ struct Group {
   size_t first, end, value;
 };
 
-/// Empty unless each value stands in the middle of its rows, and these are all rows.
+/// Empty unless each value stands in the middle of its rows, and these are all rows. Where the first is level
+/// with the first row, they may as well all stand at the top of theirs: then each other one has as many rows
+/// above as below.
 std::vector<Group> GroupsOf(const std::vector<Row>& rows) {
   std::vector<Group> groups;
   for (size_t value = 0; value < rows.size(); ++value) {
@@ -91,7 +93,8 @@ std::vector<Group> GroupsOf(const std::vector<Row>& rows) {
     if (4 * apart(end) > step) return {};
     groups.push_back({first, end, value});
   }
-  return !groups.empty() && groups.back().end == rows.size() ? groups : std::vector<Group>();
+  const bool areCentred = !groups.empty() && groups.front().end > 1 && groups.back().end == rows.size();
+  return areCentred ? groups : std::vector<Group>();
 }
 
 /// Gives the values that stand in the middle beside several rows, such as the names of groups, one cell over
