@@ -68,7 +68,8 @@ class LetterBullets {
 
  private:
   /// What follows in the row, in letters at least as large. What stands closer is a word or a formula that
-  /// the letter begins; null for that. No word begins with a large stop.
+  /// the letter begins; null for that. No word begins with a large stop. Nor do ticks in the columns of a
+  /// table stand before each other.
   zqTextRun* TextBehind(const zqTextRun& mark) const {
     constexpr int32_t kFarthest = 8;  // letters
     const zqRect& place = mark.m_visRect;
@@ -81,7 +82,7 @@ class LetterBullets {
         continue;
       if (next == nullptr || run->m_visRect.left < next->m_visRect.left) next = run;
     }
-    if (next == nullptr) return nullptr;
+    if (next == nullptr || View(Trimmed(next->m_unicode)) == View(Trimmed(mark.m_unicode))) return nullptr;
     const bool isLetter =
         Trimmed(mark.m_unicode)[0] != L'.' && 2 * (int64_t{next->m_visRect.left} - place.right) > em &&
         mark.m_vSize <= next->m_vSize && next->m_visRect.YProj().IsValInside(place.Center().y);
@@ -108,7 +109,8 @@ bool zqNameLetterBullets(zqCSO& page) {
                                                                       zqTmpStr<wchar_t>(&kBullet, 1), true};
     ++zqTextEdits;
     zqCSO *const own = mark->Parent(), *const line = text->Parent();
-    if (own == line || mark->Next() != nullptr || text->Prev() != nullptr) continue;
+    if (own == line || own->FirstKid() != mark || mark->Next() != nullptr || text->Prev() != nullptr)
+      continue;
     if (!line->Prepend(mark) || !zqCSO::Delete(own, false)) return false;
     line->CalculateBounds(false, zqDefaultShift);
   }
