@@ -315,6 +315,38 @@ TEST_F(OrderRegionsTest, FacingPagesOnOneSheetAreReadOneAfterTheOther) {
             "A word of thanks  Welcome to all and to you  Room 8 Hall 9");
 }
 
+TEST_F(OrderRegionsTest, LeafletsOnOneSheetAreReadOneAfterTheOther) {
+  // They have no numbers, but the same stands over both. A region holds the feet of both.
+  const auto order = [&](const char* second, const char* names) {
+    Start(std::string(R"(Page y0..5100 x0..7200
+  Region @left
+    TextLine "Choirs " y300..400 x400..1200
+    TextLine "of the harbour " y500..600 x400..1800
+  Region @right
+    TextLine " " y200..300 x4000..4030
+    TextLine "Choirs " y400..500 x4000..4800
+    TextLine ")") +
+          second + R"(" y600..700 x4000..5400
+  Region "Tenors " y1000..4000 x400..3200 @tenors
+  Region "Basses " y1100..3800 x4000..6800 @basses
+  Region @feet
+    TextLine "Mondays " y4500..4600 x400..1200
+    TextLine "Fridays " y4300..4400 x4000..4800
+)" + names);
+    for (const char* name : {"left", "right", "tenors", "basses", "feet"}) Region(name);
+    const std::string read = Order();
+    TearDown();
+    return read;
+  };
+  EXPECT_EQ(order("of the harbour ", ""),
+            "Choirs of the harbour  Tenors  Mondays   Choirs of the harbour  Basses  Fridays ");
+  EXPECT_EQ(order("of the town ", ""),
+            "Choirs of the harbour   Choirs of the town  Tenors  Basses  Mondays Fridays ");
+  // Columns of a table whose rows are named at the left.
+  EXPECT_EQ(order("of the harbour ", "    TextLine \"2021 \" y4700..4800 x100..300"),
+            "Choirs of the harbour   Choirs of the harbour  Tenors  Basses  Mondays Fridays 2021 ");
+}
+
 TEST_F(OrderRegionsTest, NoticesSideBySideAreReadPileByPile) {
   // The first one on the right begins a little higher, and was taken for a running head.
   Start(R"(Page

@@ -12,6 +12,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
+#include "ks/tables/table_content.h"
 #include "model/text_line.h"
 
 namespace {
@@ -73,6 +74,31 @@ bool NumberPages(const Lines& row, const Lines& nextRow) {
   return one.size() == 1 && next.size() == 1 && AreNumbersInTurn(one.front(), next.front());
 }
 
+/// Whether the same stands over both, in rows that begin equally far from the edge of their text. Over the
+/// columns of a table it does not where names of the rows stand before the first.
+bool BeginAlike(Lines one, Lines next) {
+  constexpr int kSameRows = 2;  // one alone may name what both are about, as "Price" does
+  constexpr int32_t kSameIndent = zqUnitsPerInch / 12;
+  const auto leftOf = [](const Lines& lines) {
+    return std::ranges::min(lines, {}, [](const zqTextLine* line) { return line->m_visRect.left; })
+        ->m_visRect.left;
+  };
+  const auto takeRow = [](Lines& lines) {
+    Lines row = lines.empty() ? Lines() : OutermostRow(lines, false);
+    std::erase_if(lines, [&](zqTextLine* line) { return std::ranges::find(row, line) != row.end(); });
+    return row;
+  };
+  if (one.empty() || next.empty()) return false;
+  const int32_t moved = leftOf(next) - leftOf(one);
+  for (int i = 0; i < kSameRows; ++i) {
+    const Lines row = takeRow(one), nextRow = takeRow(next);
+    if (row.empty() || nextRow.empty() || WordsOf(row) != WordsOf(nextRow) ||
+        std::abs(leftOf(nextRow) - leftOf(row) - moved) > kSameIndent)
+      return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 std::vector<zqRect> FindFacingPages(zqCSO& sheet) {
@@ -80,7 +106,8 @@ std::vector<zqRect> FindFacingPages(zqCSO& sheet) {
   const zqRect& all = sheet.m_visRect;
   if (all.Width() <= all.Height()) return {};
   const int32_t middle = segm::Middle(all.XProj());
-  const Lines lines = zqLinesOf(sheet, zqTypeArtifact);
+  Lines lines = zqLinesOf(sheet, zqTypeArtifact);
+  std::erase_if(lines, [](zqTextLine* line) { return Trimmed(WideTextOf(*line)).length() == 0; });
   const auto runsAcross = [&](const zqTextLine* line) {
     return line->m_visRect.left < middle && line->m_visRect.right > middle;
   };
@@ -99,6 +126,15 @@ std::vector<zqRect> FindFacingPages(zqCSO& sheet) {
     return std::min(std::abs(outer), std::abs(moved)) <= kSameMargin &&
            NumberPages({row.begin(), second}, {second, row.end()});
   };
-  if (!numbersPages(true) && !numbersPages(false)) return {};
+  const auto beginsAlike = [&] {
+    const auto isAcross = [&](const zqCSO* table) {
+      return table->m_visRect.left < middle && table->m_visRect.right > middle;
+    };
+    if (std::ranges::any_of(ObjectsUnder(sheet, zqTypeTable), isAcross)) return false;
+    const auto second = std::stable_partition(
+        lines.begin(), lines.end(), [&](const zqTextLine* line) { return line->m_visRect.left < middle; });
+    return BeginAlike({lines.begin(), second}, {second, lines.end()});
+  };
+  if (!numbersPages(true) && !numbersPages(false) && !beginsAlike()) return {};
   return {{all.top, all.bottom, all.left, middle}, {all.top, all.bottom, middle, all.right}};
 }
