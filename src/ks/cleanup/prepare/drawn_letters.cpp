@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <map>
 #include <set>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -340,10 +341,59 @@ bool HoldStaves(zqCSO& page) {
   return true;
 }
 
+/// Whether one sign is set again and again at places that make neither rows nor columns, and among no words,
+/// as the ticks of a form are.
+bool AreScattered(std::span<zqTextRun* const> signs, const zqRect& place,
+                  std::span<zqTextRun* const> allRuns) {
+  constexpr size_t kFewest = 12;
+  constexpr int32_t kLongestLabel = 3;
+  if (signs.size() < kFewest) return false;
+  std::set<int32_t> heights, sides;
+  for (const zqTextRun* sign : signs) {
+    heights.insert(sign->m_baseline.y);
+    sides.insert(sign->m_baseline.x);
+  }
+  const auto isBetweenRows = [&](zqTextRun* sign) {  // nearer to another height than two rows may be
+    const int32_t own = sign->m_baseline.y, near = EmOf(*sign) / 2;
+    const auto below = heights.upper_bound(own + kRounding), above = heights.lower_bound(own - near);
+    return (below != heights.end() && *below <= own + near) || *above < own - kRounding;
+  };
+  return 2 * sides.size() > signs.size() &&
+         2 * std::ranges::count_if(signs, isBetweenRows) > std::ssize(signs) &&
+         std::ranges::none_of(allRuns, [&](const zqTextRun* run) {
+           return run->m_contentChars > kLongestLabel && RectsOverlap(place, run->m_visRect);
+         });
+}
+
+/// The points of charts, with the frames and axes right around them.
+bool HoldPoints(zqCSO& page) {
+  const std::vector<zqTextRun*> runs = zqRunsOf(page);
+  const auto isSame = [](const zqTextRun& one, const zqTextRun& next) {
+    return one.m_contentChars == 1 && next.m_visible && one.m_fontId == next.m_fontId &&
+           View(one.m_unicode) == View(next.m_unicode);
+  };
+  for (auto begin = runs.begin(), end = begin; begin != runs.end(); begin = end) {
+    zqRect place = (*begin)->m_visRect;
+    for (++end; end != runs.end() && isSame(**begin, **end); ++end) place.Enclose((*end)->m_visRect);
+    if (!AreScattered({begin, end}, place, runs)) continue;
+    Silence(page, **begin, *end[-1]);
+    std::vector<zqCSO*> parts(begin, end);
+    const zqRect near = Inflated(place, 2 * EmOf(**begin));
+    for (zqCSO* path : zqCollect(page, zqAnyPath)) {
+      if (!near.Contains(path->m_visRect, 100)) continue;
+      parts.push_back(path);
+      place.Enclose(path->m_visRect);
+    }
+    if (!HoldAsPicture(std::move(parts), place)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 bool HoldDrawnLetters(zqCSO& page) {
-  return HoldSlices(page) && HoldSlantedLines(page) && HoldBoards(page) && HoldStaves(page);
+  return HoldSlices(page) && HoldSlantedLines(page) && HoldBoards(page) && HoldStaves(page) &&
+         HoldPoints(page);
 }
 
 bool SetDrawnLettersAside(zqCSO& page) {
