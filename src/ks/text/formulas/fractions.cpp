@@ -146,9 +146,30 @@ bool IsFraction(const PageRuns& page, const zqRect& bar, const Part& upper, cons
          100 * int64_t{std::max(upper.rect.Width(), lower.rect.Width())} >= kLeastFilled * bar.Width();
 }
 
+/// Whether a line goes on beside the part of it that the bar reaches over, as the bar over a conjugate number
+/// does. Letters of another fraction have a bar of their own.
+bool GoesOnBeside(const PageRuns& page, const zqRect& bar, const Part& part,
+                  const std::vector<zqRect>& bars) {
+  const auto isOfOther = [&](const zqRect& place) {
+    return std::ranges::any_of(bars, [&](const zqRect& other) {
+      return std::abs(other.Center().y - bar.Center().y) <= kTouching && other.left <= place.Center().x &&
+             place.Center().x <= other.right;
+    });
+  };
+  return std::ranges::any_of(page.Near(Inflated(part.rect, part.em / 2, 0)), [&](zqTextRun* run) {
+    const zqRect place = page.PlaceOf(*run);
+    const auto isOnLine = [&](zqTextRun* other) {
+      return AreOnOneBaseLine(*run, *other, part.em) && AreOfOneSize(EmOf(*run), EmOf(*other));
+    };
+    return (place.Center().x < bar.left || place.Center().x > bar.right) && !isOfOther(place) &&
+           std::ranges::any_of(part.runs, isOnLine);
+  });
+}
+
 /// Whether a bar that has nothing beside it parts letters of formulas. It may as well be the rule below a
 /// title or below the heads of columns, or that between what is known and what follows from it.
-bool IsFractionAlone(const PageRuns& page, const Part& upper, const Part& lower) {
+bool IsFractionAlone(const PageRuns& page, const zqRect& bar, const Part& upper, const Part& lower,
+                     const std::vector<zqRect>& bars) {
   const auto isFormula = [](const zqTextRun* run) {
     constexpr std::wstring_view kSigns = L"\u2202\u2207\u220F\u2211\u221A\u222B";
     const std::wstring_view text = View(run->m_unicode);
@@ -157,7 +178,9 @@ bool IsFractionAlone(const PageRuns& page, const Part& upper, const Part& lower)
       return c == kMathematical || IsOneOf(c, kSigns) || (isGreek && !HasLongWord(text));
     });
   };
-  if (std::ranges::none_of(upper.runs, isFormula)) return false;
+  if (std::ranges::none_of(upper.runs, isFormula) || GoesOnBeside(page, bar, upper, bars) ||
+      GoesOnBeside(page, bar, lower, bars))
+    return false;
   // Columns are parted by a blank that goes down past the rule, and is wider than any in a formula.
   std::vector<zqRect> places;
   for (const Part* part : {&upper, &lower})
@@ -230,13 +253,14 @@ using Fractions = std::vector<std::pair<zqRect, zqTextRun*>>;
 /// What belongs to the line of a fraction: other fractions and letters beside it, and the brackets round it.
 /// Nothing when it stands alone, and may be none.
 std::optional<std::vector<zqTextRun*>> RestOfLine(const PageRuns& runs, const zqRect& bar, const Part& upper,
-                                                  const Part& lower, const Fractions& others) {
+                                                  const Part& lower, const Fractions& others,
+                                                  const std::vector<zqRect>& bars) {
   std::vector<zqTextRun*> rest;
   for (const bool before : {true, false})
     if (zqTextRun* const run = Beside(runs, bar, upper, lower, before); run != nullptr) rest.push_back(run);
   for (const auto& [other, run] : others)
     if (AreSideBySide(bar, other, std::max(upper.em, lower.em))) rest.push_back(run);
-  if (rest.empty() && !IsFractionAlone(runs, upper, lower)) return std::nullopt;
+  if (rest.empty() && !IsFractionAlone(runs, bar, upper, lower, bars)) return std::nullopt;
   const std::vector<zqTextRun*> brackets = BracketsAt(runs, bar, Enclosing(upper.rect, lower.rect), upper.em);
   rest.insert(rest.begin(), brackets.begin(), brackets.end());
   return rest;
@@ -268,7 +292,7 @@ bool JoinFractions(zqKS& source, const PageRuns& runs, const std::vector<zqRect>
     for (const zqRect& bar : waiting) {
       const Part upper = PartOf(runs, bar, true), lower = PartOf(runs, bar, false);
       if (!IsFraction(runs, bar, upper, lower, sides)) continue;
-      const auto rest = RestOfLine(runs, bar, upper, lower, fractions);
+      const auto rest = RestOfLine(runs, bar, upper, lower, fractions, bars);
       if (!rest) {
         alone.push_back(bar);
         continue;
