@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
@@ -33,7 +34,9 @@ struct Document : TestPage {
     auto* const record = new zqPGData;
     record->m_page = page;
     record->m_text = text.c_str();
-    record->m_unicode = std::wstring(text.begin(), text.end()).c_str();
+    std::wstring unicode(text.size(), L' ');
+    std::ranges::transform(text, unicode.begin(), [](char c) { return static_cast<unsigned char>(c); });
+    record->m_unicode = unicode.c_str();
     record->m_artifactLocation = location;
     record->m_rect = rect;
     record->m_baseline = static_cast<float>(rect.bottom);
@@ -875,6 +878,7 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
                                      {{"Tel. 0800 555 1234, page %", true}},
                                      {{"Account 7040 0440 5320 1300, page %", true}},
                                      {{"Revised 12.05.2024, page %", true}},
+                                     {{"\xA9 Harbour Traders, page %", true}},
                                      {{"Act of the harbour, page %", false}},
                                      {{"% www.harbour.org", false}}};
   for (const std::vector<Foot>& feet : cases) {
