@@ -29,6 +29,8 @@ namespace {
 
 using Lines = std::vector<const zqTxtLn*>;  // as they were written
 
+constexpr int32_t kLarger = 120;  // percent of the size of other text
+
 zqTextLine& LineOf(const zqTxtLn& line) { return *static_cast<zqTextLine*>(line.cso); }
 float BaselineOf(const zqTxtLn& line) { return LineOf(line).BaseLine(true); }
 
@@ -103,7 +105,6 @@ ptrdiff_t LinesOfWords(const Block& block) {
 
 /// Whether every line of one block is larger than all lines of the other, as a name beside an address.
 bool DifferInSize(const Block& a, const Block& b) {
-  constexpr int32_t kLarger = 120;  // percent
   const auto sizes = [](const Block& block) {
     const auto [least, most] = std::ranges::minmax(block.lines, {}, &zqTxtLn::fontHeight);
     return zqSegm(least->fontHeight, most->fontHeight);
@@ -317,11 +318,30 @@ class BlockSearch {
     return turns;
   }
 
+  /// The turns that are left without titles. One in a box of its own may be written long after its text, amid
+  /// that of the other side.
+  std::vector<Lines> WithoutTitles(const std::vector<Lines>& turns) const {
+    const auto isTitle = [this](const zqTxtLn* line) {
+      return line->fontHeight > zqScaled(m_candidate.avgFontHeight, kLarger, 100);
+    };
+    std::vector<Lines> left;
+    size_t last = 0;
+    for (size_t i = 0; i < turns.size(); ++i) {
+      if (std::ranges::all_of(turns[i], isTitle)) continue;
+      if (left.empty() || (i - last) % 2 != 0) left.emplace_back();
+      left.back().insert(left.back().end(), turns[i].begin(), turns[i].end());
+      last = i;
+    }
+    return left;
+  }
+
   /// Whether the text went on at the other side only after a whole block: once, between two parts of one
   /// side, or again and again, as offers on a menu do. The cells of a table begin in rows.
-  static bool AreBlocksInTurn(const std::vector<Lines>& turns) {
+  bool AreBlocksInTurn(const std::vector<Lines>& turns) const {
     const auto isBlock = [](const Lines& turn) { return turn.size() >= 3; };
     if (turns.size() <= 3) return turns.size() == 2 || (turns.size() == 3 && isBlock(turns[1]));
+    const std::vector<Lines> ofText = WithoutTitles(turns);
+    if (ofText.size() == 2 && std::ranges::all_of(ofText, isBlock)) return true;
     bool inRows = true;
     for (size_t i = 1; i < turns.size(); i += 2)
       inRows = inRows && AreInRow(LineOf(*turns[i - 1].front()), LineOf(*turns[i].front()));
