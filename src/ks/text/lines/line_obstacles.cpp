@@ -26,12 +26,18 @@ bool AreApart(const zqRect* a, const zqRect* b, int32_t gap) {
          int64_t{std::max(a->left, b->left)} - std::min(a->right, b->right) > gap;
 }
 
+/// A line that was drawn by hand is a rule, too, though not quite upright.
+bool IsSteep(const zqCSO& line) {
+  constexpr int64_t kSteep = 10;  // times as high as wide
+  return line.m_visRect.Height() > kSteep * line.m_visRect.Width();
+}
+
 }  // namespace
 
 void zqLineObstacles::Find(zqCSO& page) {
   m_blocks = Find(page, zqTypeRect | zqTypeParallelogram | zqTypeAnnot | zqAnyDiagram);
   m_horizontalRules = Find(page, zqTypeHorizontalLine);
-  m_verticalRules = Find(page, zqTypeVerticalLine);
+  m_verticalRules = Find(page, zqTypeVerticalLine | zqTypeGraphicLine);
   LeaveOutSquares(page, m_verticalRules);
   m_pictures = Find(page, zqTypeFigure | zqTypeImage).byTop;
   std::ranges::sort(m_pictures, {}, &zqRect::bottom);
@@ -80,7 +86,8 @@ zqLineObstacles::Obstacles zqLineObstacles::Find(zqCSO& page, uint32_t types) {
   std::vector<const zqRect*> found;
   zqObjBag_It<zqCSO> objects(page, types);
   while (const zqCSO* object = objects++) {
-    if (object->m_visRect.IsValid()) found.push_back(&object->m_visRect);
+    if (object->m_visRect.IsValid() && !(object->IsOfType(zqTypeGraphicLine) && !IsSteep(*object)))
+      found.push_back(&object->m_visRect);
   }
   return Sorted(std::move(found));
 }

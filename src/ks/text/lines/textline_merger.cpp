@@ -227,7 +227,7 @@ std::vector<zqTextlineMergerKS::Candidates::Entry> zqTextlineMergerKS::Candidate
 
 // --- Merging
 
-void zqTextlineMergerKS::FindCandidates(Groups& groups) const {
+void zqTextlineMergerKS::FindCandidates(Groups& groups) {
   float reach = 0;  // lines farther apart than this are never one
   std::vector<zqTextLineGroup*> byBaseline;
   for (zqTextLineGroup& group : groups) {
@@ -236,6 +236,8 @@ void zqTextlineMergerKS::FindCandidates(Groups& groups) const {
         std::max({reach, 2.0f * static_cast<float>(group.edges.Block(group.rect)), 12.0f * group.size + 2});
   }
   std::ranges::sort(byBaseline, {}, &zqTextLineGroup::baseline);
+  m_texts.clear();
+  for (const zqTextLineGroup* group : byBaseline) m_texts.push_back({group->baseline, group->rect});
   std::vector<std::pair<zqTextLineGroup*, int32_t>> partners;
   for (zqTextLineGroup& group : groups) {
     partners.clear();
@@ -367,12 +369,14 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
   int64_t cost = static_cast<int64_t>(std::abs(a.baseline - b.baseline) + 0.5f);
   if (gap >= 0) {
     // Captions may stand side by side, each under its picture, and titles, each over its text.
-    constexpr int32_t kBesideTitle = 8;  // heights
+    constexpr int32_t kWideGap = 8;  // heights
     const bool isApart =
         gap > larger &&
         ((a.IsCaption() && b.IsCaption()) || (a.isInMargin && b.isInMargin) || a.IsTitleOrLabelOf(b) ||
-         (gap > int64_t{kBesideTitle} * larger && AreTitlesSideBySide(first, second)));
-    if (isApart || m_obstacles.StandsBetween(m, r1, r2)) return kNever;
+         (gap > int64_t{kWideGap} * larger && AreTitlesSideBySide(first, second)));
+    if (isApart || m_obstacles.StandsBetween(m, r1, r2) ||
+        (gap > int64_t{kWideGap} * larger && AnotherStandsBetween(a, b)))
+      return kNever;
     cost += gap;
   } else {
     const int64_t overlap = OverlapCost(m, first, second);
@@ -380,6 +384,27 @@ int32_t zqTextlineMergerKS::MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bo
     cost += overlap;
   }
   return static_cast<int32_t>(std::min<int64_t>(cost, kNever));
+}
+
+bool zqTextlineMergerKS::AnotherStandsBetween(const zqTextLineGroup& before,
+                                              const zqTextLineGroup& after) const {
+  const zqEdges& edges = before.edges;
+  const int32_t height = std::min(edges.Block(before.rect), edges.Block(after.rect));
+  const auto reach = static_cast<float>(height), level = reach / 4;
+  const auto stands = [&](const Text& text) {
+    const int64_t own = edges.Block(text.rect);
+    const int64_t shared = int64_t{std::min(edges.After(text.rect), edges.After(before.rect))} -
+                           std::max(edges.Before(text.rect), edges.Before(before.rect));
+    return 3 * own > 2 * height && 2 * own < 3 * height && 2 * shared > own &&
+           edges.Start(text.rect) > edges.End(before.rect) &&
+           edges.End(text.rect) < edges.Start(after.rect) &&
+           std::abs(text.baseline - before.baseline) > level &&
+           std::abs(text.baseline - after.baseline) > level;
+  };
+  auto at = std::ranges::lower_bound(m_texts, before.baseline - reach, {}, &Text::baseline);
+  for (; at != m_texts.end() && at->baseline <= before.baseline + reach; ++at)
+    if (stands(*at)) return true;
+  return false;
 }
 
 bool zqTextlineMergerKS::Combine(zqTextLineGroup& kept, zqTextLineGroup& merged) const {

@@ -81,14 +81,23 @@ class zqTextlineMergerKS : public zqKS {
   /// They point at each other, so none is added or taken out while lines are merged.
   using Groups = std::vector<zqTextLineGroup>;
 
-  void FindCandidates(Groups& groups) const;
+  void FindCandidates(Groups& groups);
   bool MergeCandidates(Groups& groups) const;
   /// What it costs to join two lines; kNever when they must not be.
   int32_t MergeTest(zqTextLineGroup& a, zqTextLineGroup& b, bool ordered) const;
+  /// Whether a text of the region stands in the gap between two that are level, too far up or down to be a
+  /// part of their line. Seen over more than half of its height, it would be read in the midst of them.
+  bool AnotherStandsBetween(const zqTextLineGroup& before, const zqTextLineGroup& after) const;
   bool Combine(zqTextLineGroup& kept, zqTextLineGroup& merged) const;
 
   static constexpr int32_t kNever = 0x7FFFFFFF;
 
+  struct Text {
+    float baseline;
+    zqRect rect;
+  };
+
   int32_t m_threshold = 0;
+  std::vector<Text> m_texts;  ///< of the region as they were found, by their baselines
   zqLineObstacles m_obstacles;
 };
