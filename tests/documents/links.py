@@ -200,6 +200,12 @@ def main():
                     links="<</Type/Annot/Subtype/Link/Rect[108 698 115 709]/Dest[9 0 R/Fit]>>")
         expect("a link on one word", (page.unmatched, page.linked()), ([], ["1"]))
 
+        # The second lies between the lines. The third has words of its own, though it is as wide.
+        page = made(lines(700, 10, *TEXT) + lines(600, 10, *TEXT), links="".join(
+            f"<</Type/Annot/Subtype/Link/Rect[72 {low} 132 {high}]/Dest[9 0 R/Fit]>>" for low, high in ((698, 709), (694, 698), (684, 694))))
+        expect("two links that are one", (page.unmatched, page.linked(), page.tags.count("Link[Object[]Object[]Theharbour")),
+               ([], ["Theharbour", "Theharbour"], 1))
+
         page = made(lines(700, 10, *(f"{n}. The locks of the town" for n in (1, 2, 3))) + lines(600, 10, *TEXT),
                     links="<</Type/Annot/Subtype/Link/Rect[70 685 250 697]/Dest[9 0 R/Fit]>>")
         expect("a link on an item", re.findall(r"LI\[\w+\[(?=Link)", page.tags), ["LI[LBody["])

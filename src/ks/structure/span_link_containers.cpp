@@ -728,16 +728,33 @@ bool zqFindSLandDEContainers::SetAnnots(const zqList& list, zqCSO& page, bool li
   return true;
 }
 
+/// The link on text that goes on in a strip too low for any, as some programs write two for each word. Null
+/// when there is none.
+static zqAnnot* LinkOfStrip(const zqPlaced<const zqAnnotData*>& onText, const zqRect& strip) {
+  constexpr int32_t kHardlyApart = 2;  // units
+  const auto isSame = [](int32_t a, int32_t b) { return std::abs(a - b) <= kHardlyApart; };
+  for (const zqAnnotData* data : onText.Near(Inflated(strip, kHardlyApart))) {
+    const zqRect& rect = data->rect;
+    if (isSame(rect.left, strip.left) && isSame(rect.right, strip.right) &&
+        (isSame(rect.bottom, strip.top) || isSame(rect.top, strip.bottom)) &&
+        2 * strip.Height() <= rect.Height())
+      return data->annot->Get();
+  }
+  return nullptr;
+}
+
 /// The tab key stops at links on decorations and on bare paper too. One stands beside what lies nearest;
 /// several side by side are a bar of buttons, and come behind the text of the page.
 bool zqFindSLandDEContainers::KeepLooseLinks(const zqList& links, zqCSO& page) {
   zqPlaced<zqCSO*> blocks;
   for (zqCSO* kid : zqAllKids(page))
     if (!kid->IsOfType(kNoMatch) && kid->m_visRect.IsValid()) blocks.Add(kid, kid->m_visRect);
+  zqPlaced<const zqAnnotData*> onText;
   zqPlaced<const zqAnnotData*> loose;  // by their heights
   const auto heightOf = [](const zqAnnotData& data) { return zqRect(data.rect.top, data.rect.bottom, 0, 0); };
   for (const zqListElement* e = links.Head(); e != nullptr; e = e->Next()) {
     const auto& data = PayloadOf<zqAnnotData>(e);
+    if (data.annot != nullptr && data.annot->IsReturned()) onText.Add(&data, data.rect);
     if (data.annot == nullptr || data.annot->IsReturned() || data.annot->Get()->m_hidden ||
         (!loose.All().empty() && loose.All().back()->annot == data.annot))  // another rectangle of it
       continue;
@@ -746,6 +763,11 @@ bool zqFindSLandDEContainers::KeepLooseLinks(const zqList& links, zqCSO& page) {
   std::unordered_map<const zqCSO*, zqCSO*> firstBefore;  // of the links before a block, or of the bars
   for (auto at = loose.All().rbegin(); at != loose.All().rend(); ++at) {
     const zqAnnotData* const data = *at;
+    if (zqAnnot* const whole = LinkOfStrip(onText, data->rect)) {
+      if (!whole->InsertAfter(data->annot->Get())) return SetError(zqStatusNoMemory);
+      data->annot->SetReturned();
+      continue;
+    }
     const auto gap = [&](const zqCSO* block) {
       const zqRect& rect = block->m_visRect;
       return std::max<int64_t>(GapBetween(rect.XProj(), data->rect.XProj()), 0) +
