@@ -369,6 +369,8 @@ bool AreScattered(std::span<zqTextRun* const> signs, const zqRect& place,
 bool HoldPoints(zqCSO& page) {
   const std::vector<zqTextRun*> runs = zqRunsOf(page);
   const auto isSame = [](const zqTextRun& one, const zqTextRun& next) {
+    // What a font tells no characters for may be any letters.
+    if (View(one.m_unicode) == std::wstring_view(&kUnknownCharacter, 1)) return false;
     return one.m_contentChars == 1 && next.m_visible && one.m_fontId == next.m_fontId &&
            View(one.m_unicode) == View(next.m_unicode);
   };
