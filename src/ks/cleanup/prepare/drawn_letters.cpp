@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "foundation/onedset.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
 #include "ks/cleanup/prepare/dense_drawings.h"
@@ -346,7 +347,6 @@ bool HoldStaves(zqCSO& page) {
 bool AreScattered(std::span<zqTextRun* const> signs, const zqRect& place,
                   std::span<zqTextRun* const> allRuns) {
   constexpr size_t kFewest = 12;
-  constexpr int32_t kLongestLabel = 3;
   if (signs.size() < kFewest) return false;
   std::set<int32_t> heights, sides;
   for (const zqTextRun* sign : signs) {
@@ -361,7 +361,9 @@ bool AreScattered(std::span<zqTextRun* const> signs, const zqRect& place,
   return 2 * sides.size() > signs.size() &&
          2 * std::ranges::count_if(signs, isBetweenRows) > std::ssize(signs) &&
          std::ranges::none_of(allRuns, [&](const zqTextRun* run) {
-           return run->m_contentChars > kLongestLabel && RectsOverlap(place, run->m_visRect);
+           const std::wstring_view text = View(run->m_unicode);
+           return RectsOverlap(place, run->m_visRect) &&
+                  (run->m_contentChars > 1 || HasLetter(text) || std::ranges::any_of(text, IsPlainDigit));
          });
 }
 
@@ -369,10 +371,11 @@ bool AreScattered(std::span<zqTextRun* const> signs, const zqRect& place,
 bool HoldPoints(zqCSO& page) {
   const std::vector<zqTextRun*> runs = zqRunsOf(page);
   const auto isSame = [](const zqTextRun& one, const zqTextRun& next) {
-    // What a font tells no characters for may be any letters.
-    if (View(one.m_unicode) == std::wstring_view(&kUnknownCharacter, 1)) return false;
+    // What a font tells no characters for may be any letters, and full stops are left out of something.
+    const std::wstring_view sign = View(one.m_unicode);
+    if (sign == std::wstring_view(&kUnknownCharacter, 1) || sign.starts_with(L'.')) return false;
     return one.m_contentChars == 1 && next.m_visible && one.m_fontId == next.m_fontId &&
-           View(one.m_unicode) == View(next.m_unicode);
+           sign == View(next.m_unicode);
   };
   for (auto begin = runs.begin(), end = begin; begin != runs.end(); begin = end) {
     zqRect place = (*begin)->m_visRect;
