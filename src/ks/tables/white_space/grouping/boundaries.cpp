@@ -280,6 +280,19 @@ bool HasCloseRows(const zqLineMatrix& matrix, const OneDSet& rows, int32_t gap) 
          std::ranges::adjacent_find(joined, partsLabels) != joined.end();
 }
 
+/// Whether the lines parted by some gaps stand at even steps. The gaps may still be of unlike height, as some
+/// lines have letters that hang below them and others have none.
+bool HaveEvenSteps(const zqLineMatrix& matrix, const OneDSet& gaps) {
+  int32_t least = kUnmeasured, most = 0;
+  for (size_t i = 1; i < matrix.size(); ++i) {
+    const int32_t edge = Middle({matrix[i - 1].bounds.bottom, matrix[i].bounds.top});
+    if (std::ranges::none_of(gaps, [&](const zqSegm& gap) { return gap.IsValInside(edge); })) continue;
+    least = std::min(least, StepTo(matrix, i));
+    most = std::max(most, StepTo(matrix, i));
+  }
+  return 20 * int64_t{most} <= 21 * int64_t{least};
+}
+
 constexpr int32_t kTouching = 3;  // units
 
 /// Parts the rows that touch, as those of closely set or recognised text do. Where lines that stand as close
@@ -400,7 +413,7 @@ std::optional<int32_t> NeedRegroupYSegs(zqPageRules& rules, const zqLineMatrix& 
   const int32_t wide = GetWSCount(gaps, mean + kWider),
                 narrow = gaps.Count() - GetWSCount(gaps, mean - kNarrower - 1);
   if (10 * narrow < gaps.Count() || 7 * wide < gaps.Count()) return std::nullopt;
-  if (HasCloseRows(matrix, table.rows, mean)) return std::nullopt;
+  if (HaveEvenSteps(matrix, gaps) || HasCloseRows(matrix, table.rows, mean)) return std::nullopt;
   const zqColumnHeights heights(hist, table.columns);
   if (!alike && 3 * std::ranges::min(heights.lines) > 2 * heights.tallest) return std::nullopt;
   return mean;
