@@ -50,6 +50,8 @@ CASES = {
     "a title below the date at the top, above larger titles": (
         [sheet("F> 8 As of 3/5/2026", "B^ 11 Boats of the Old Pier", "", "", "B 12 Small boats", "", *TEXT, "B 12 Ships", "", *TEXT * 2)],
         ["H1 Boats of the Old Pier", "H1 Small boats", "H1 Ships"]),
+    "the title of each card on a sheet that is cut up": (
+        [sheet(*("B 16 Rowing Club of the Old Pier", "", *TEXT, *("",) * 6) * 4)], ["H1 Rowing Club of the Old Pier"] * 4),
     "no words that a sentence leads to": (
         [sheet("B 14 Dances", "", "F 11 The first dance of this winter will be held at", "B 11 The Old Pier", "F 11 and is free.", "", *TEXT,
                "B 14 Meals", "", "F 11 Whoever wants to eat with the crews of all the boats can do so on", "B 11 Sunday 7 June", *TEXT)],

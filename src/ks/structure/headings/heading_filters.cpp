@@ -49,7 +49,8 @@ class Recurrence {
       }
       ++m_heads[WordsOf(*c)];
       const zqDocStructure* const before = PrevEntry(c);
-      if (before != nullptr && !BeginsPage(index, *c) && WordsOf(*before) == WordsOf(*c))
+      if (before != nullptr && !BeginsPage(index, *c) && WordsOf(*before) == WordsOf(*c) &&
+          !HeadCopies(index, *before, *c))
         ++m_repeats[WordsOf(*c)];
     }
     for (const zqDocStructure* c = First(candidates); c != nullptr; c = NextEntry(c)) {
@@ -114,6 +115,16 @@ class Recurrence {
         return false;
     }
     return true;
+  }
+
+  /// The cards on a sheet that is cut up go on alike below their titles. What leads on with a colon is a
+  /// label.
+  static bool HeadCopies(const zqParagraphIndex& index, const zqDocStructure& a, const zqDocStructure& b) {
+    constexpr int32_t kFewestWords = 5;  // a form may ask for the same below each label
+    const zqPGData *const own = index.NextPGData(a.m_slot), *const other = index.NextPGData(b.m_slot);
+    return EndOf(a).second != L':' && own != nullptr && other != nullptr &&
+           CountWords(own->m_text) >= kFewestWords &&
+           View(own->m_unicode.Get()) == View(other->m_unicode.Get());
   }
 
   struct Ends {
