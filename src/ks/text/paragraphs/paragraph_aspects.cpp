@@ -384,6 +384,9 @@ bool zqAverageMarginAspects::Process(zqCSO* page) {
     advances += following;
     leadings += double{p->m_leading} * following;
   }
+  // Where each paragraph is numbered, as in a contract, the items are the text.
+  for (const zqParagraph* p : paragraphs)
+    if (advances == 0 && p->m_isListItem && isInside(*p)) main.Enclose(p->m_visRect);
   if (!main.IsValid()) return true;
   const double halfLeading = advances > 0 ? leadings / advances / 2 : 0;
   const double mainStart = page->Start(&main), mainEnd = page->End(&main);
