@@ -140,7 +140,7 @@ void TypeFirstRowAndColumn(zqTable& table, const Cells& cells) {
     return (lines.row || LeavesCornerEmpty(table, cells) || IsFirstRowRuledOff(table)) &&
            !ReadsAsData(cells, 0) && !StartsWithAmounts(cells);
   };
-  const bool row = (words.row || spans.row || NamesColumns(table, cells, 0) ||
+  const bool row = (words.row || (spans.row && !StartsWithValue(cells)) || NamesColumns(table, cells, 0) ||
                     AreWordsOverNumbers(cells, SlotsOf(*cells.front()).bottom - 1) ||
                     ListWithoutHeads(cells).has_value() || isSetOff()) &&
                    !RecursBelow(cells);

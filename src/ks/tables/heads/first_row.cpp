@@ -84,10 +84,34 @@ bool AreCentredOverTexts(const std::vector<Column>& columns) {
   return centred > 1 && centred > inLine;
 }
 
+/// What a value is made of, as 12a of digits and letters, and a year of digits alone; empty for words, and
+/// for other numbers, which may stand over others as their heads.
+std::set<wchar_t> FormOf(const zqTableCell& cell) {
+  std::set<wchar_t> form;
+  const std::wstring text = TextOf(cell);
+  if (IsAmount(text)) return form;
+  for (const wchar_t c : text)
+    if (c != L' ') form.insert(IsPlainDigit(c) ? L'0' : IsLetter(c) ? L'a' : c);
+  return form.contains(L'0') ? form : std::set<wchar_t>();
+}
+
+/// Whether a column begins with a value: most of those below have its form, as "House 6" below "House 3", or
+/// say the same.
+bool BeginsWithValue(const Column& column) {
+  if (!column.head) return false;
+  const std::wstring name = column.Name();
+  const std::set<wchar_t> form = FormOf(*column.head);
+  const auto isAlike = [&](const zqTableCell* cell) {
+    return form.empty() ? HasLetter(name) && TextOf(*cell) == name : FormOf(*cell) == form;
+  };
+  return 2 * std::ranges::count_if(column.below, isAlike) > std::ssize(column.below);
+}
+
 /// Words over longer texts, over words that recur, or with capitals over small letters, name several columns.
 /// Of two columns the first may name what stands beside it, and "Name" is shorter than "Occupation", too;
-/// only texts of some words are no names.
+/// only texts of some words are no names. Nor are those of a row that has a value over others.
 bool AreWordsOverTexts(const std::vector<Column>& columns) {
+  if (std::ranges::any_of(columns, BeginsWithValue)) return false;
   const int fewestWords = columns.size() > 2 ? 1 : 5;
   const auto isNamed = [fewestWords](const Column& column) {
     const std::wstring name = column.Name();
@@ -150,17 +174,6 @@ bool AreWordsOverNames(const std::vector<Column>& columns) {
         columns.size() > 2 && IsSmallLetter(secondOf(name)) && std::ranges::all_of(texts, isWholeName);
   }
   return named > 1 || isPhrase;
-}
-
-/// What a value is made of, as 12a of digits and letters; empty for words, and for numbers, which may stand
-/// over others as their heads.
-std::set<wchar_t> FormOf(zqTableCell& cell) {
-  std::set<wchar_t> form;
-  const std::wstring text = TextOf(cell);
-  if (IsAmount(text)) return form;
-  for (const wchar_t c : text)
-    if (c != L' ') form.insert(IsPlainDigit(c) ? L'0' : IsLetter(c) ? L'a' : c);
-  return form.contains(L'0') && form.size() > 1 ? form : std::set<wchar_t>();
 }
 
 /// Whether the numbers of the first row go on below it, as the times of a tram do from stop to stop: each
@@ -233,12 +246,15 @@ bool LeavesCornerEmpty(const zqTable& table, const Cells& cells) {
 
 bool ReadsAsData(const Cells& cells, int32_t firstColumn) {
   return std::ranges::any_of(ColumnsFrom(cells, 0), [firstColumn](const Column& column) {
-    if (column.index < firstColumn || !column.head) return false;
-    const std::set<wchar_t> form = FormOf(*column.head);
-    const auto isAlike = [&](zqTableCell* cell) { return FormOf(*cell) == form; };
-    return IsSentence(column.Name()) ||
-           (!form.empty() && 2 * std::ranges::count_if(column.below, isAlike) > std::ssize(column.below));
+    return column.index >= firstColumn && column.head &&
+           (IsSentence(column.Name()) || BeginsWithValue(column));
   });
+}
+
+bool StartsWithValue(const Cells& cells) {
+  const std::vector<Column> columns = ColumnsFrom(cells, 0);
+  if (columns.empty() || columns[0].index != 0 || !columns[0].head) return false;
+  return columns[0].head->m_colSpan <= 1 && BeginsWithValue(columns[0]);
 }
 
 bool StartsWithAmounts(const Cells& cells) {

@@ -21,8 +21,11 @@ bool LeavesCornerEmpty(const zqTable& table, const Cells& cells);
 
 // --- Values in the first row
 
-/// Whether it has a sentence, or a value over others of its form, from the given column on.
+/// Whether it has a sentence, or a value over others of its form or the same words, from the given column on.
 bool ReadsAsData(const Cells& cells, int32_t firstColumn);
+/// Whether its first cell has such a value, as 1938 is above other years. Then a wide cell beside that spans
+/// no names.
+bool StartsWithValue(const Cells& cells);
 /// Whether it has amounts over others, and nothing that names a column of them. Numbers that rise from column
 /// to column may do so, as sizes in one unit, if they do not go on below.
 bool StartsWithAmounts(const Cells& cells);
