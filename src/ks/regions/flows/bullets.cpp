@@ -12,6 +12,7 @@
 #include "ks/regions/cuts/measures.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
+#include "ks/regions/graphics/stage/steps.h"
 #include "ks/regions/graphics/text_relation.h"
 #include "model/cso.h"
 #include "model/obj_iter.h"
@@ -203,16 +204,16 @@ constexpr int32_t kPossibleBullet = -1;
 constexpr int32_t kNoBullet = -2;
 
 /// Too small for text, it was taken for decoration.
-bool IsFilledSquare(const zqGraphicElem& element) {
+bool IsFilledPoint(const zqGraphicElem& element) {
   const int32_t width = element.rect.Width(), height = element.rect.Height();
-  return element.csoType == zqTypeRect && element.filled && !element.ground && element.componentCount == 1 &&
-         4 * std::min(width, height) >= 3 * std::max(width, height) &&
-         !element.cso->IsWhite(zqWhiteBoxGray, true);
+  return (element.csoType & (zqTypeRect | zqTypeGraphic)) != 0 && element.filled && !element.ground &&
+         element.componentCount == 1 && 4 * std::min(width, height) >= 3 * std::max(width, height) &&
+         StandsOutFromGround(*element.cso);
 }
 
 /// Small, compact, beside the text, and with text after it. A check box may be larger than the letters.
 bool CanBeGrBullet(const zqRegionPage& page, const zqGraphicElem& element) {
-  if (element.IsLine() || (element.IsArtifact() && !IsFilledSquare(element)) ||
+  if (element.IsLine() || (element.IsArtifact() && !IsFilledPoint(element)) ||
       element.ContainsSubType(zqGrTextBox | zqGrFrame | zqGrHorzArrow | zqGrVertArrow | zqGrAnnotFrame))
     return false;
   const auto [shorter, longer] = std::minmax({element.rect.Width(), element.rect.Height()});

@@ -2,6 +2,7 @@
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
+#include "ks/common/tree_tools.h"
 #include "ks/regions/candidates.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/shapes.h"
@@ -40,8 +41,10 @@ int16_t RemoveUnderlyingWhiteBlocks(zqRegionPage& page) {
       if (!IsWhiteFill(box) || !LowestLayer(page, index, box)) continue;
       box.grType = zqGrArtifact;
       again = true;
-      const bool pure = box.cso->m_fillColor.IsSet() && box.cso->IsWhite(kPureWhite, false);
-      if (pure && box.componentCount == 1 && e->Next() == next) removed.push_back(&box);
+      // The ground of the page was set aside before. On it may stand the points of a list.
+      const bool unseen = box.cso->m_fillColor.IsSet() && box.cso->IsWhite(kPureWhite, false) &&
+                          (LongerSide(box.rect) > page.avgLineSize || !StandsOutFromGround(*box.cso));
+      if (unseen && box.componentCount == 1 && e->Next() == next) removed.push_back(&box);
     }
   }
   if (PutIntoArtifact(page, removed, zqArtLayout) == zqStatusOK) DestroyGraphicElems(page, removed);
@@ -275,6 +278,16 @@ void ClassifyTextBox(zqRegionPage& page, const zqElemIndex& index, zqGraphicElem
 }
 
 }  // namespace
+
+bool StandsOutFromGround(const zqCSO& shape) {
+  if (!shape.IsWhite(zqWhiteBoxGray, false)) return true;
+  const zqCSO* ground = nullptr;
+  for (const zqCSO* below : zqPartners(shape, zqLowerPartners)) {
+    if (below->IsOfType(zqAnyDrawing) && (ground == nullptr || ground->SerialNumberCompare(*below) < 0))
+      ground = below;
+  }
+  return ground != nullptr && !ground->IsWhite(zqWhiteBoxGray, false);
+}
 
 int16_t ProcessGrBlocks(zqRegionPage& page) {
   constexpr int32_t kWholePage = 99;  // percent

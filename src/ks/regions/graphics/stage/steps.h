@@ -32,6 +32,8 @@ int16_t ExtendGrLines(zqRegionPage& page);
 /// Says what each filled box is: a white underlay or a mere tint, which are artifacts; the dark ground of
 /// light text, a background block; or, with other graphics on it, a figure.
 int16_t ProcessGrBlocks(zqRegionPage& page);
+/// Whether a shape can be seen, as white on a coloured ground can.
+bool StandsOutFromGround(const zqCSO& shape);
 /// For other callers: merges each text box with the border drawn tight round it. Passes out how many.
 int16_t AddFramesToGrBlocks(zqRegionPage& page, int32_t& count);
 
