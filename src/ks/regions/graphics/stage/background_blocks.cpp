@@ -28,6 +28,14 @@ bool IsWhiteFill(const zqGraphicElem& element) {
   return fill && (!element.cso->m_fillColor.GetGray(gray) || gray >= zqWhiteBoxGray);
 }
 
+/// Whether a white shape was painted on a white panel, whatever the colour of the page below that.
+bool LiesOnWhite(const zqElemIndex& index, const zqGraphicElem& shape) {
+  return std::ranges::any_of(index.Near(shape.rect), [&](const zqGraphicElem* panel) {
+    return panel != &shape && panel->rect.Contains(shape.rect, 100) && IsFilled(panel->cso) &&
+           panel->cso->IsWhite(zqWhiteBoxGray, false) && panel->cso->SerialNumberCompare(*shape.cso) <= 0;
+  });
+}
+
 /// White on white, with nothing under it to hide, is not seen.
 int16_t RemoveUnderlyingWhiteBlocks(zqRegionPage& page) {
   if (!page.lightPage) return page.status;
@@ -43,7 +51,8 @@ int16_t RemoveUnderlyingWhiteBlocks(zqRegionPage& page) {
       again = true;
       // The ground of the page was set aside before. On it may stand the points of a list.
       const bool unseen = box.cso->m_fillColor.IsSet() && box.cso->IsWhite(kPureWhite, false) &&
-                          (LongerSide(box.rect) > page.avgLineSize || !StandsOutFromGround(*box.cso));
+                          (LongerSide(box.rect) > page.avgLineSize || !StandsOutFromGround(*box.cso) ||
+                           LiesOnWhite(index, box));
       if (unseen && box.componentCount == 1 && e->Next() == next) removed.push_back(&box);
     }
   }
