@@ -168,6 +168,40 @@ bool HeadsSection(const zqLineMatrix& matrix, int32_t row, std::span<const zqWST
                                         }) > 1;
 }
 
+/// Whether a bold text has its row for itself, and the middle of all rows is its own, but that of no cell.
+bool IsCentredOverAll(const zqLineMatrix& matrix, int32_t row) {
+  const zqWSTLine& title = matrix[row];
+  const zqSegm place = title.bounds.XProj();
+  if (title.lines.size() != 1 || !IsBold(title.lines[0])) return false;
+  const auto hasSameMiddle = [&](const zqSegm& other) {
+    return Apart(Middle(other), Middle(place)) <= title.height;
+  };
+  zqSegm all = place;
+  for (const zqWSTLine& other : matrix) all.Enclose(other.bounds.XProj());
+  return place.start - all.start > 2 * title.height && hasSameMiddle(all) &&
+         std::ranges::none_of(matrix, [&](const zqWSTLine& other) {
+           return HasCells(other) && std::ranges::any_of(GetLineSegs(other), [&](const zqSegm& cell) {
+                    return Overlap(cell, place) && hasSameMiddle(cell);
+                  });
+         });
+}
+
+/// The last row of a title that begins with one.
+int32_t EndOfTitle(const zqLineMatrix& matrix, int32_t row, int32_t end) {
+  if (!IsCentredOverAll(matrix, row)) return row;
+  while (row + 1 < end && IsCentredOverAll(matrix, row + 1)) ++row;
+  return row;
+}
+
+/// Whether a centred title stands between blank lines, below rows that are closer to each other.
+bool IsCentredTitle(const zqLineMatrix& matrix, int32_t row) {
+  if (row < 2 || !IsCentredOverAll(matrix, row) || IsCentredOverAll(matrix, row - 1)) return false;
+  const int32_t next = EndOfTitle(matrix, row, RowCount(matrix)) + 1;
+  return next < RowCount(matrix) && HasCells(matrix[row - 1]) && HasCells(matrix[next]) &&
+         std::min(GapAbove(matrix, row), GapAbove(matrix, next)) >=
+             std::max(matrix[row].height, 2 * GapAbove(matrix, row - 1));
+}
+
 /// Above a title there is a blank line, or above another one that looks like it.
 std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
                                   std::span<const zqWSTText> overValues) {
@@ -183,7 +217,8 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
   });
   const bool none = titles.empty();
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
-    if ((none && IsTitleOfNextTable(matrix, row)) || HeadsSection(matrix, row, overValues))
+    if ((none && IsTitleOfNextTable(matrix, row)) || HeadsSection(matrix, row, overValues) ||
+        IsCentredTitle(matrix, row))
       titles.push_back(row);
   std::ranges::sort(titles);
   titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
@@ -200,17 +235,20 @@ std::vector<zqSegm> TitlesIn(zqWSTPage& page, zqCSO& region, std::span<const zqW
   int32_t first = 0;  // row of the table above
   for (size_t i = 0; i < rows.size(); ++i) {
     const int32_t title = rows[i], end = i + 1 < rows.size() ? rows[i + 1] : RowCount(matrix),
-                  start = i > 0 ? rows[i - 1] + 1 : 0;
+                  start = i > 0 ? EndOfTitle(matrix, rows[i - 1], title) + 1 : 0,
+                  last = EndOfTitle(matrix, title, std::min(end, own));
     const std::span<const zqWSTLine> upper = all.subspan(start, title - start),
-                                     lower = all.subspan(title + 1, end - title - 1);
+                                     lower = all.subspan(last + 1, end - last - 1);
     const bool headsRows = HeadsSection(matrix, title, overValues) || IsTable(page, lower, all);
     const zqWSTLine* const head = HeadOf(all.subspan(first, title - first));
-    const bool isGroup = headsRows && head && !HeadOf(all.subspan(title + 1)) && NamesColumnsOf(*head, lower);
+    const bool isGroup = headsRows && head && !HeadOf(all.subspan(last + 1)) && NamesColumnsOf(*head, lower);
     if (isGroup || (!headsRows && !IsTable(page, upper, all))) continue;
     // Closely set heads touch the letters of the title that reach below its line.
-    const zqSegm height = matrix[title].bounds.YProj();
-    titles.emplace_back(height.start, std::min(height.end, matrix[title + 1].bounds.top - 1));
-    first = title + 1;
+    const int32_t bottom = matrix[last].bounds.bottom;
+    titles.emplace_back(matrix[title].bounds.top, last + 1 < RowCount(matrix)
+                                                      ? std::min(bottom, matrix[last + 1].bounds.top - 1)
+                                                      : bottom);
+    first = last + 1;
   }
   return titles;
 }
