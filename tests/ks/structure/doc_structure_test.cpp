@@ -487,6 +487,22 @@ TEST_F(DocStructure, ALawHasItsTitleInTheMiddleAndWhoEnactedItIsNone) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, TheTitleAboveATableIsNoNameOverWhoSigns) {
+  const auto addInMiddle = [this](const char* text, int32_t lines) {
+    Add(text, {.left = 2500, .lines = lines}).m_placement.m_horzAlign = zqAlignCenter;
+  };
+  addInMiddle("LAW OF THE HARBOUR NUMBER SIX ON LAMPS", 4);
+  zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
+  addInMiddle("BY THE GRACE OF THE SEA THE HARBOUR MASTER,", 2);
+  for (const char* title : {"1. WORDS USED HERE", "2. LAMPS ON PIERS", "3. LAMPS ON BOATS"}) {
+    Add("text");
+    addInMiddle(title, 1);
+  }
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 TEST_F(DocStructure, ATitleMayBeLongAmongManyAndInCapitals) {
   const std::string name =
       "Boats that come to this harbour at night and have to be mended before they can leave it";

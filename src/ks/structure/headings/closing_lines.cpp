@@ -32,7 +32,8 @@ class ClosingLines {
     if (m_slideTitles.contains(c.m_pgData)) return false;
     const zqPGData* const next = m_doc.index.NextPGData(c.m_slot);
     const auto* const below = NextEntry(&c);
-    if (next != nullptr && (below == nullptr || below->m_pgData != next) && IsOverSigner(*c.m_pgData, *next))
+    if (next != nullptr && (below == nullptr || below->m_pgData != next) && !IsAboveTable(c) &&
+        IsOverSigner(*c.m_pgData, *next))
       return true;
     if (!ClosesText(c, comesAgain)) return false;
     m_last = c.m_pgData;
@@ -40,6 +41,11 @@ class ClosingLines {
   }
 
  private:
+  bool IsAboveTable(const zqDocStructure& c) const {
+    const zqParagraph* const own = m_doc.index.ParagraphOf(c.m_slot);
+    return own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqTypeTable);
+  }
+
   /// Whether there is text above, and what comes next stands further off: a picture, or a title that is set
   /// to be seen before this line. A page may end in a title whose text the next one has, but not a slide.
   bool ClosesText(const zqDocStructure& c, bool comesAgain) const {
