@@ -184,6 +184,20 @@ bool PaintsOnlyTint(ObxObj form) {
   return !other && (boxes == 0 ? shadings > 0 : boxes == 1 && shadings == 0);
 }
 
+/// Whether a form holds no drawing at all, as text processors leave them all over the page.
+bool IsEmpty(ObxObj form) {
+  constexpr int32_t kMostBytes = 50;  // for what only sets colours
+  const ObxObj dict = HostStreamGetDict(form);
+  if (hostInteger(HostDictGet(dict, kLength)).value_or(kMostBytes) >= kMostBytes) return false;
+  bool empty = false;
+  hostTry([&] {
+    const Made content(HostContentFromObj(form, HostDictGet(dict, SL_Atoms::Resources_K)));
+    empty = hostFindElement(content, [](HostElem, int32_t type) { return type != kHostElemContainer; }) ==
+            nullptr;
+  });
+  return empty;
+}
+
 }  // namespace
 
 bool zqPDFData::Refuse(const char* reason, ObxObj object) {
@@ -427,6 +441,7 @@ bool zqPDFData::GetXFormData(zqFormXObj* form, HostElem element) {
   ObxObj stream{};
   HostFormElemGetObj(element, &stream);
   if (!HasDict(stream)) return Refuse("a form without its stream", element);
+  if (IsEmpty(stream)) form->SetRect({}, zqPathVisible);
   form->m_source = HostObjGetID(stream);
   form->m_shading = PaintsOnlyTint(stream);
   form->m_formula = FormulaIn(stream);

@@ -247,6 +247,17 @@ TEST(Forms, ThatPaintABoxAreNoPictures) {
   }
 }
 
+TEST(Forms, ThatDrawNothingHaveNoPlace) {
+  const std::pair<const char*, bool> cases[] = {{"", false}, {"q 1 0 0 rg Q", false}, {"0 0 9 9 re f", true}};
+  for (const auto& [content, isSeen] : cases) {
+    ImportPage page(pageShowing("/F Do", "/Resources << /XObject << /F 5 0 R >> >>",
+                                {streamObject(content, "/Subtype /Form /BBox [0 0 100 20]")}));
+    const auto form = page.object(0);
+    ASSERT_TRUE(form);
+    EXPECT_EQ(form->m_visRect.IsValid(), isSeen) << content;
+  }
+}
+
 TEST(Containers, AreToldByTheirTag) {
   const std::pair<const char*, zqCSOType> cases[] = {{"H6", zqTypeParagraph},     {"H7", zqTypeContainer},
                                                      {"Line", zqTypeField},       {"TH", zqTypeTableCell},

@@ -382,7 +382,8 @@ std::set<const zqCSO*> ItemsWithDrawnBullets(zqCSO& page) {
 bool IsTickBox(wchar_t sign) { return sign >= kEmptyBox && sign <= kCrossedBox; }
 
 wchar_t BoxWithMark(wchar_t box, std::wstring_view text) {
-  constexpr std::wstring_view kTicks = L"\u2713\u2714", kCrosses = L"\u2715\u2716\u2717\u2718";
+  constexpr std::wstring_view kTicks = L"\u2713\u2714",
+                              kCrosses = L"\u2715\u2716\u2717\u2718\u00D7xX\u0445\u0425";  // two are Cyrillic
   if (box != kEmptyBox || text.size() != 1) return L'\0';
   if (kTicks.find(text.front()) != kTicks.npos) return kTickedBox;
   return kCrosses.find(text.front()) != kCrosses.npos ? kCrossedBox : L'\0';

@@ -13,6 +13,7 @@
 #include "ks/common/drawn_signs.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/row_tints.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/text/words/gaps.h"
@@ -50,8 +51,8 @@ bool IsPanel(const zqCSO& drawing) {
          (drawing.IsOfType(zqAnyPath) && GoesRoundItsBox(static_cast<const zqGraphic&>(drawing)));
 }
 
-/// The drawings that touch each other, as long as all are small. The ground of a row says nothing; where any
-/// other line comes near, it is no sign.
+/// The drawings that touch each other, as long as all are small. The ground of a row says nothing, nor does
+/// what is white as the paper; where any other line comes near, it is no sign.
 Sign SignAt(const PlacedDrawings& drawings, const zqCSO& first, std::set<const zqCSO*>& seen) {
   Sign sign;
   sign.place = first.m_visRect;
@@ -64,7 +65,7 @@ Sign SignAt(const PlacedDrawings& drawings, const zqCSO& first, std::set<const z
       const zqRect& rect = other->m_visRect;
       if (!RectsOverlap(rect, around) || std::ranges::find(sign.parts, other) != sign.parts.end()) continue;
       if (LongerSide(rect) > kLargest) {
-        isAlone &= IsPanel(*other) && rect.Contains(sign.place, 100);
+        isAlone &= other->IsWhite(zqPaper, true) || (IsPanel(*other) && rect.Contains(sign.place, 100));
         continue;
       }
       seen.insert(other);
@@ -230,21 +231,45 @@ std::vector<zqTextRun*> UprightRuns(zqCSO& page) {
 }
 
 /// A tick that is set in type belongs to the empty box in which it stands alone, as the print of a form has
-/// it that was filled in with fields.
+/// it that was filled in. The letter x is one where another box as large is empty, and none has other text:
+/// keys of a keyboard have theirs, too.
 void TickBoxes(std::vector<Sign>& signs, std::vector<zqTextRun*>& runs) {
+  constexpr int32_t kRounding = 4;  // units
+  struct Box {
+    Sign* sign;
+    std::vector<zqTextRun*> inside;
+    wchar_t ticked;
+  };
   const Texts text = ByPlace(runs);
-  std::set<const zqTextRun*> taken;
+  std::vector<Box> boxes;
   for (Sign& sign : signs) {
     if (!IsTickBox(sign.character)) continue;
-    std::vector<zqTextRun*> inside;
+    Box box{&sign, {}, 0};
     for (zqTextRun* run : text.Near(sign.place))
-      if (RectsOverlap(run->m_visRect, sign.place)) inside.push_back(run);
-    if (inside.size() != 1 || !sign.place.Contains(inside.front()->m_visRect, 50)) continue;
-    const wchar_t ticked = BoxWithMark(sign.character, View(Trimmed(inside.front()->m_unicode)));
-    if (ticked == 0) continue;
-    sign.character = ticked;
-    sign.parts.push_back(inside.front());
-    taken.insert(inside.front());
+      if (RectsOverlap(run->m_visRect, sign.place)) box.inside.push_back(run);
+    if (box.inside.size() == 1 && sign.place.Contains(box.inside.front()->m_visRect, 50))
+      box.ticked = BoxWithMark(sign.character, View(Trimmed(box.inside.front()->m_unicode)));
+    boxes.push_back(std::move(box));
+  }
+  const auto isAmongEmptyOnes = [&](const Box& box) {
+    const zqRect& place = box.sign->place;
+    bool anyEmpty = false;
+    for (const Box& other : boxes) {
+      if (std::abs(other.sign->place.Width() - place.Width()) > kRounding ||
+          std::abs(other.sign->place.Height() - place.Height()) > kRounding)
+        continue;
+      if (!other.inside.empty() && other.ticked == 0) return false;
+      anyEmpty |= other.inside.empty();
+    }
+    return anyEmpty;
+  };
+  std::set<const zqTextRun*> taken;
+  for (const Box& box : boxes) {
+    if (box.ticked == 0 || (HasLetter(View(box.inside.front()->m_unicode)) && !isAmongEmptyOnes(box)))
+      continue;
+    box.sign->character = box.ticked;
+    box.sign->parts.push_back(box.inside.front());
+    taken.insert(box.inside.front());
   }
   std::erase_if(runs, [&](const zqTextRun* run) { return taken.contains(run); });
 }
