@@ -112,6 +112,8 @@ bool zqModifyHyphen::IsSoft(const zqCSO& line, const zqCSO* next) const {
 
   const std::wstring second(rest.begin(), std::find_if_not(rest.begin(), rest.end(), IsWordChar));
   if (!second.empty() && IsWideDigit(second.front())) return false;
+  // "total-/(tax)" is a minus.
+  if (!rest.empty() && IsOneOf(rest.front(), L"([{")) return false;
   // "DNA-/binding" is no word that goes on.
   if (std::ranges::all_of(first, IsCapital) && !second.empty() && !IsCapital(second.front())) return false;
   const csoLanguage language = zqLanguageOf(*next);
