@@ -60,6 +60,20 @@ int32_t StartOfRoomAbove(zqCSO& page, const zqRect& outer) {
   return start;
 }
 
+/// Whether a short text stands alone over each column, above the row of this name: so do the choices of the
+/// other player in a game, or the genes of the other parent.
+bool HasHeadOverEachColumn(const zqObjectCache& texts, const zqTblPrototype& grid, zqCSO* name) {
+  constexpr int32_t kRoom = 2;  // lines
+  const zqRect row = RowAt(grid, MiddleOf(name));
+  for (int32_t col = 0; col < grid.GetNumbOfCols(); ++col) {
+    zqRect column;
+    grid.GetColRect(col, nullptr, &column, 0);
+    const zqRect above(row.top - kRoom * HeightOf(name), row.top, column.left, column.right);
+    if (texts.In(above, 50).size() != 1) return false;
+  }
+  return row.IsValid();
+}
+
 /// The lines to the left of the grid, from the top down, if each names one of its rows of text, or an empty
 /// one such as a free hour, and each row from the first of them on has its name.
 std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
@@ -73,8 +87,10 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
   const auto endsWithColon = [](zqCSO* name) {
     return wst::TrimEnd(wst::TextOf(*name), zqCharSpace).ends_with(':');
   };
-  if (names.size() < (std::ranges::all_of(names, endsWithColon) ? kFewestSure : kFewest)) return {};
   std::ranges::stable_sort(names, {}, [](zqCSO* name) { return VisibleRectOf(*name).top; });
+  if (names.size() < kFewestSure || (names.size() < kFewest && !std::ranges::all_of(names, endsWithColon) &&
+                                     !HasHeadOverEachColumn(texts, grid, names.front())))
+    return {};
 
   zqRect column;
   for (zqCSO* name : names) column.Enclose(VisibleRectOf(*name));
@@ -111,8 +127,10 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
     return std::ranges::any_of(values, [&](zqCSO* value) { return AreBeside(name, value); }) ||
            isInNamedRow(name);
   };
+  // Single letters, as "B" and "b", are names, not words of a sentence.
   const auto goesOn = [](zqCSO* name, zqCSO* next) {
-    return SentenceGoesOn(View(WideTextOf(*name)), View(WideTextOf(*next)));
+    return View(Trimmed(WideTextOf(*next))).size() > 1 &&
+           SentenceGoesOn(View(WideTextOf(*name)), View(WideTextOf(*next)));
   };
   return !values.empty() && std::ranges::all_of(values, isNamed) && std::ranges::all_of(names, namesRow) &&
                  std::ranges::adjacent_find(names, goesOn) == names.end()
