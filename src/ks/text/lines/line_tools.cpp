@@ -73,10 +73,9 @@ bool zqHangsAtGap(zqTextLine& above, const zqTextLine& line) {
 
 zqParagraph* zqMakeParagraph(const std::vector<zqTextLine*>& lines, zqCSO* after) {
   auto made = std::make_unique<zqParagraph>("P", true);
-  if (after != nullptr && !after->InsertAfter(made.get())) return nullptr;
-  zqObjList<zqCSO> list;
-  for (zqTextLine* line : lines) list.add(*line);
-  const bool moved = list.MoveUnder(made.get(), true, false);  // they are calculated below
+  if (!(after != nullptr ? after->InsertAfter(made.get()) : lines.front()->InsertBefore(made.get())))
+    return nullptr;
+  const bool moved = std::ranges::all_of(lines, [&](zqTextLine* line) { return made->Append(line); });
   zqParagraph* paragraph = made->Parent() != nullptr ? made.release() : nullptr;
   if (!moved || paragraph == nullptr) return nullptr;
   paragraph->CalculateBounds(false, zqDefaultShift);
