@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "fonts/to_unicode.h"
 #include "foundation/letter_parts.h"
 #include "host/atoms.h"
 #include "model/artifact.h"
@@ -18,6 +19,7 @@
 #include "pdfio/pdf_base.h"
 #include "pdfio/pdf_data.h"
 #include "pdfio/silent_texts.h"
+#include "run/session.h"
 
 namespace {
 
@@ -118,6 +120,26 @@ bool OnlyDraw(const std::vector<zqTextRun*>& accents, zqPage& page, zqPDFData& w
 }
 
 }  // namespace
+
+void SayLettersOnce(zqPage& page, zqDocSession& fonts) {
+  zqTreeWalk walk(&page, zqAnyDepth, true);
+  while (zqCSO* object = walk.Next()) {
+    if (!HasOwnText(*object)) continue;
+    auto& span = static_cast<zqContainer&>(*object);
+    const zqTmpStr<wchar_t> text = span.GetDirectKey(zqKeyActualText);
+    zqCSO* const kid = span.FirstKid(true);
+    if (text.length() != 4 || (text[0] & 0xFC00) != 0xD800 || text[0] != text[2] || text[1] != text[3] ||
+        kid == nullptr || kid->Next(true) != nullptr || !kid->IsOfType(zqTypeTextRun))
+      continue;
+    const auto& run = static_cast<const zqTextRun&>(*kid);
+    const zqFontAttrsStruct* const font = fonts.CheckFontCache(run.m_fontId);
+    if (GlyphsOf(run) != 1 || run.m_numBytes != 2 || font == nullptr || font->program == nullptr) continue;
+    const auto code = static_cast<uint16_t>(run.m_bytes[0] << 8 | run.m_bytes[1]);
+    const char16_t letter[] = {static_cast<char16_t>(text[0]), static_cast<char16_t>(text[1])};
+    const bool isOfAnother = IsToldByAnother(*font->program, code, {letter, 2});
+    span.SetDirectKey(zqKeyActualText, isOfAnother ? run.m_unicode : zqTmpStr<wchar_t>(text + 0, 2), false);
+  }
+}
 
 void NoteActualTexts(zqPage& page) {
   constexpr const wchar_t* kNothing = L"\u00AD";  // a character that readers skip

@@ -1,5 +1,6 @@
 #pragma once
 
+class zqDocSession;
 class zqPage;
 class zqPDFBase;
 class zqPDFData;
@@ -9,6 +10,9 @@ class zqPDFData;
 // copies reads the page's content and not its structure, so the text is written there again, round the very
 // same glyphs.
 
+/// Some programs write a letter of a formula twice for one glyph, and that of another glyph: the first one of
+/// its word. Before the texts are noted.
+void SayLettersOnce(zqPage& page, zqDocSession& fonts);
 /// After the page was loaded.
 void NoteActualTexts(zqPage& page);
 /// Before anything is written. Where they can, the glyphs themselves are made to say the text and need no

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <map>
 #include <optional>
 #include <span>
 
@@ -358,6 +359,38 @@ void FindRowDistances(_t_FTFontData* font) {
   }
 }
 
+/// The programs that write italic letters twice take the first one of a word for all of its letters: "dd" for
+/// "dv". Where the glyphs have the order of the alphabet, a second one for a letter stands for that of its
+/// place.
+void TellLettersByOrder(_t_FTFontData* font, const std::vector<std::uint16_t>& codes) {
+  constexpr std::int32_t kLetters = 26, kAlphabets = 6;  // those that are bold or italic, or both
+  constexpr std::int32_t kItalicH = 0x55;                // is older than the others, and has its own place
+  constexpr std::int32_t kFewest = 5;                    // others may have the order by chance
+  constexpr std::uint16_t kHigh = 0xD835, kFirst = 0xDC00;
+  std::map<std::int32_t, std::int32_t> letters;                           // by their codes
+  std::map<std::pair<std::int32_t, std::int32_t>, std::int32_t> inOrder;  // by alphabet and distance
+  for (const std::uint16_t code : codes) {
+    const UniView text = unicodeOf(*font, code);
+    if (text.count != 2 || text.values[0] != kHigh) continue;
+    const std::int32_t letter = text.values[1] - kFirst;
+    if (letter < kLetters * kAlphabets && letters.try_emplace(code, letter).second)
+      ++inOrder[{letter / kLetters, letter - code}];
+  }
+  for (const auto& [row, count] : inOrder) {
+    const auto [alphabet, distance] = row;
+    if (count < kFewest) continue;
+    for (const auto& [code, letter] : letters) {
+      const std::int32_t expected = code + distance;
+      const auto own = letters.find(letter - distance);
+      if (expected < 0 || expected / kLetters != alphabet || expected == letter || expected == kItalicH ||
+          own == letters.end() || own->second != letter)
+        continue;
+      const std::uint16_t values[] = {kHigh, static_cast<std::uint16_t>(kFirst + expected)};
+      AddUniUns16(font, static_cast<std::uint16_t>(code), values, 2);
+    }
+  }
+}
+
 /// For a map that builds on that of a character collection.
 void UseCollection(_t_FTData* document, const std::string& name, _t_FTFontData* font) {
   if (font->singleByte || document == nullptr) return;
@@ -376,7 +409,7 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
   const auto tokenizer = CreateStmTokenizer(read, context);
   _t_StmToken token;
   const std::string_view fontName = StripSubsetPrefix(font->baseFontName);
-  std::vector<std::uint16_t> notFound;
+  std::vector<std::uint16_t> notFound, writtenTwice;
   std::int32_t asNamed = 0, otherwise = 0;
   bool hasBlank = false;
   const auto store = [&](std::uint32_t code, std::string_view bytes) {
@@ -408,6 +441,7 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
     if (isLetterTwice(bytes)) {
       font->mapContradicted = true;
       bytes.remove_suffix(bytes.size() / 2);
+      writtenTwice.push_back(static_cast<std::uint16_t>(code));
     }
     AddUniBytes(font, static_cast<std::uint16_t>(code), reinterpret_cast<const std::uint8_t*>(bytes.data()),
                 static_cast<std::int32_t>(bytes.size()));
@@ -467,6 +501,7 @@ void ParseToUnicodeText(_t_FTData* document, StmReadProc read, void* context, _t
     }
   }
   font->mapBreaksOff = state != kOutside || status != kStmAtEnd;
+  TellLettersByOrder(font, writtenTwice);
   // Where the names are those of other letters, the one text that is missing is the blank.
   constexpr std::int32_t kFewest = 3, kByChance = 8;  // one of so many may agree
   if (!font->singleByte || notFound.size() != 1 || hasBlank || otherwise < kFewest ||
@@ -550,6 +585,16 @@ bool HasReadableGlyphs(const _t_FTFontData& font) {
       --more;
   }
   return more > 0;
+}
+
+bool IsToldByAnother(const _t_FTFontData& font, std::uint16_t code, std::u16string_view text) {
+  bool isTold = false;
+  eachCode(font, [&](std::uint16_t other) {
+    if (isTold || other == code) return;
+    const UniView view = unicodeOf(font, other);
+    isTold = std::equal(text.begin(), text.end(), view.values, view.values + view.count);
+  });
+  return isTold;
 }
 
 std::string ToUnicodeText(const _t_FTFontData& font) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 
 #include "fonts/ft_records.h"
 #include "fonts/ps_tokens.h"
@@ -20,6 +21,8 @@ void ParseToUnicodeText(_t_FTData*, StmReadProc, void* context, _t_FTFontData*, 
 /// Whether the text of most glyphs is known. Where it is not, readers guess it from all glyphs' names
 /// together, and one more glyph, or a map that tells of few, would mislead them.
 bool HasReadableGlyphs(const _t_FTFontData&);
+/// Whether another code than this one stands for the text.
+bool IsToldByAnother(const _t_FTFontData&, std::uint16_t code, std::u16string_view text);
 /// The CMap that maps the font's codes to their text; empty when no code has text that is known.
 std::string ToUnicodeText(const _t_FTFontData&);
 /// The file's own map with the codes that it leaves out; empty when it tells all that is known.

@@ -266,6 +266,17 @@ class NoHarm(unittest.TestCase):
                      "/Span<</ActualText(W)>>BDC (vv) Tj EMC (eb) Tj ET"))
         self.assertEqual(self.text.split(), ["Ellos", "est\u00e1n", "a\u00fan", "Web"])
 
+    def test_a_letter_of_a_formula_is_told_once(self):
+        """Some programs write for a glyph the first letter of its word, twice: "dd" for the second one of "dt"."""
+        d, t, v = (letter.encode("utf-16-be").hex() for letter in "\U0001D451\U0001D461\U0001D463")
+        self.tag(pdf(f"BT /F1 12 Tf 20 100 Td (Over ) Tj /F2 12 Tf <0001> Tj /Span<</ActualText<FEFF{d}{d}>>>BDC <0002> Tj EMC "
+                     f"/F1 12 Tf ( at ) Tj /F2 12 Tf /Span<</ActualText<FEFF{v}{v}>>>BDC <0003> Tj EMC ET",
+                     "<</Type/Font/Subtype/Type0/BaseFont/Formulas/Encoding/Identity-H/ToUnicode 7 0 R/DescendantFonts[<</Type/Font"
+                     "/Subtype/CIDFontType2/BaseFont/Formulas/DW 600/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+                     "/FontDescriptor<</FontName/Formulas/Flags 4/FontBBox[0 -100 1000 900]>>>>]>>",
+                     to_unicode([f"<0001> <{d}{d}>", f"<0002> <{t}{t}>", f"<0003> <{d}{d}>"], "<0000> <FFFF>"), fonts="/F2 6 0 R"))
+        self.assertEqual(self.text.split(), ["Over", "\U0001D451\U0001D461", "at", "\U0001D463"])
+
     def test_an_empty_actual_text_says_nothing(self):
         """The first of two glyphs has the text of both."""
         self.tag(pdf("BT /F1 12 Tf 20 100 Td (Eat a ) Tj /Span<</ActualText(fi)>>BDC (f) Tj EMC /Span<</ActualText()>>BDC (i) Tj EMC "

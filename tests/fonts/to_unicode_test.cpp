@@ -354,6 +354,42 @@ TEST(ToUnicode, ALetterThatIsWrittenTwiceForOneGlyphIsHeardOnce) {
             "D835DC4E D835DC4ED835DC4F D835DC4E 00660066");
 }
 
+// The same programs take the first letter of a word for all that are in it.
+TEST(ToUnicode, ASecondGlyphForALetterOfAFormulaIsThatOfItsPlace) {
+  const auto letters = [](const std::vector<std::pair<int, char>>& glyphs) {
+    std::string map = std::to_string(glyphs.size()) + " beginbfchar ";
+    for (const auto& [code, letter] : glyphs) {
+      char entry[40];
+      const int unit = 0xDC4E + letter - 'a';
+      std::snprintf(entry, sizeof entry, "<%04X> <D835%04XD835%04X> ", static_cast<unsigned>(code),
+                    static_cast<unsigned>(unit), static_cast<unsigned>(unit));
+      map += entry;
+    }
+    return FontFile::stream(map + "endbfchar");
+  };
+  const std::vector<std::pair<int, char>> inOrder{{'a', 'a'}, {'d', 'd'}, {'g', 'g'}, {'r', 'r'}, {'t', 't'}};
+  const struct {
+    const char* what;
+    std::vector<std::pair<int, char>> more;
+    const char* text;  // of the last
+  } cases[] = {
+      {"dv", {{'v', 'd'}}, "D835DC63"},
+      {"a small d, from another part of the font", {{0x7F, 'd'}}, "D835DC51"},
+      {"a letter that has no other glyph", {{'v', 'x'}}, "D835DC65"},
+      {"the place of h, whose character is an older one", {{'h', 'd'}}, "D835DC51"},
+  };
+  for (const auto& [what, more, text] : cases) {
+    std::vector<std::pair<int, char>> glyphs = inOrder;
+    glyphs.insert(glyphs.end(), more.begin(), more.end());
+    FontFile file({identity(), kCidFont, letters(glyphs)});
+    ASSERT_TRUE(file.font()) << file.err;
+    EXPECT_EQ(file.read({'\0', static_cast<char>(more.back().first)}), text) << what;
+  }
+  FontFile few({identity(), kCidFont, letters({{'a', 'a'}, {'b', 'b'}, {'c', 'c'}, {'d', 'a'}})});
+  ASSERT_TRUE(few.font()) << few.err;
+  EXPECT_EQ(few.read({'\0', 'd'}), "D835DC4E") << "glyphs that are numbered as they came";
+}
+
 // Nobody can tell what would become of a code behind these.
 TEST(ToUnicode, AMapThatBreaksOffTakesNoCode) {
   for (const char* const map :
