@@ -20,6 +20,7 @@
 #include "ks/text/words/stand_ins.h"
 #include "model/form_xobj.h"
 #include "model/graphic.h"
+#include "model/image.h"
 #include "model/page.h"
 #include "model/text_run.h"
 
@@ -308,7 +309,7 @@ std::vector<Sign*> SignsInText(zqCSO& page, std::vector<Sign>& signs) {
 /// The text right beside a place in its row, on one side, as the next word would be. Other pictures may stand
 /// between. Null where there is none, or lines above each other.
 zqTextRun* WordBeside(const Texts& text, const PlacedDrawings& pictures, zqRect place, bool before) {
-  constexpr int kMostPictures = 8;
+  constexpr int kMostPictures = 32;  // the letters of a formula
   for (int i = 0; i < kMostPictures; ++i) {
     const auto gapTo = [&](const zqRect& rect) {
       return before ? int64_t{place.left} - rect.right : int64_t{rect.left} - place.right;
@@ -329,7 +330,8 @@ zqTextRun* WordBeside(const Texts& text, const PlacedDrawings& pictures, zqRect 
     for (const zqCSO* picture : pictures.Near(Inflated(place, kLargest, 0)))
       if (isBeside(picture->m_visRect, kLargest / 3) && picture->m_visRect != place) next = picture;
     if (next == nullptr) return nullptr;
-    place = next->m_visRect;
+    place.left = next->m_visRect.left;  // but stay in the row: it may be an index
+    place.right = next->m_visRect.right;
   }
   return nullptr;
 }
@@ -355,6 +357,66 @@ bool IsInSentence(const Texts& text, const PlacedDrawings& pictures, const zqTex
   return text.Any(around, goesOn) || (afterOne && beforeOne);
 }
 
+/// Whether a picture is printed as the letters are, in one colour.
+bool IsStencil(const zqCSO* picture) {
+  return picture->IsOfType(zqTypeImage) && static_cast<const zqImage*>(picture)->m_mask;
+}
+
+/// Gives letters their indices, which may stand below the row. They take no part in its height.
+void AddIndices(const PlacedDrawings& pictures, std::vector<Sign>& letters) {
+  std::set<const zqCSO*> taken;
+  for (const Sign& letter : letters) taken.insert(letter.parts.begin(), letter.parts.end());
+  for (Sign& letter : letters) {
+    if (!IsStencil(letter.parts.front())) continue;
+    const int32_t em = EmOf(*letter.label);
+    for (size_t before = 0; before != letter.parts.size();) {
+      before = letter.parts.size();
+      const zqRect around = Inflated(letter.place, em / 6, 0);
+      for (zqCSO* const picture : pictures.Near(around)) {
+        const zqRect& place = picture->m_visRect;
+        if (!IsStencil(picture) || LongerSide(place) > em || !RectsOverlap(place, around) ||
+            !taken.insert(picture).second)
+          continue;
+        letter.parts.push_back(picture);
+        letter.place.left = std::min(letter.place.left, place.left);
+        letter.place.right = std::max(letter.place.right, place.right);
+      }
+    }
+  }
+}
+
+/// Joins the pictures that draw the letters of one word, as those of "k" and its index: no space parts them.
+/// Between the stencils of a formula there is some.
+void JoinLettersOfWords(std::vector<Sign>& pictures) {
+  std::ranges::stable_sort(pictures, {}, [](const Sign& sign) { return sign.place.left; });
+  std::vector<Sign> words;
+  for (Sign& picture : pictures) {
+    const zqCSO* const part = picture.parts.front();
+    const int32_t em = EmOf(*picture.label);
+    const auto goesOn = [&](const Sign& word) {
+      const int32_t gap = IsStencil(part) && IsStencil(word.parts.back()) ? em / 2 : em / 6;
+      return !IsFormula(*part) && !IsFormula(*word.parts.back()) && word.label == picture.label &&
+             RectsOverlap(Inflated(word.place, gap, 0), picture.place);
+    };
+    const auto word = std::ranges::find_if(words, goesOn);
+    if (word == words.end()) {
+      words.push_back(std::move(picture));
+    } else {
+      word->parts.insert(word->parts.end(), picture.parts.begin(), picture.parts.end());
+      word->place.Enclose(picture.place);
+    }
+  }
+  pictures = std::move(words);
+}
+
+/// Whether pictures are too thin for a word: the spacer at a blank, or a rule. A stencil may be a small sign,
+/// such as "=" or that of degrees.
+bool IsTooThin(const Sign& pictures) {
+  const int32_t em = EmOf(*pictures.label);
+  return 3 * ShorterSide(pictures.place) < em &&
+         (LongerSide(pictures.place) > em || !std::ranges::all_of(pictures.parts, IsStencil));
+}
+
 /// Pictures that stand in a line as a word does, such as the button that a manual names, or a formula: the
 /// sentence goes on right behind them. They are no higher than a few lines, for which these make room.
 std::vector<Sign> PicturesInLines(zqCSO& page) {
@@ -375,12 +437,14 @@ std::vector<Sign> PicturesInLines(zqCSO& page) {
     if (before == nullptr || after == nullptr) continue;
     const int32_t em = EmOf(*before);
     const bool fits = std::abs(before->m_baseline.y - after->m_baseline.y) < em / 4 &&
-                      place.Height() <= kHighest * em && place.Width() <= kWidest * em &&
-                      3 * ShorterSide(place) >= em;
+                      place.Height() <= kHighest * em && place.Width() <= kWidest * em;
     const zqRect inside = Inflated(place, -em / 4);
     const auto isInside = [&](const zqTextRun* run) { return RectsOverlap(run->m_visRect, inside); };
     if (fits && !text.Any(place, isInside)) found.push_back({{kPicture, place, {picture}}, before});
   }
+  AddIndices(pictures, found);
+  JoinLettersOfWords(found);
+  std::erase_if(found, IsTooThin);
   return found;
 }
 
