@@ -240,6 +240,16 @@ class Page {
     });
   }
 
+  /// Whether texts at the side are more than one that fell apart. Two are if they look the same, but stand
+  /// apart.
+  static bool AreSeveral(const std::vector<Lines>& notes) {
+    if (notes.size() != 2) return notes.size() > 2;
+    const zqTextLine &last = *notes[0].back(), &next = *notes[1].front();
+    const zqRect &above = last.m_visRect, &below = next.m_visRect;
+    return HaveSameLetters(last, next) && below.top - above.bottom > 3 * above.Height() &&
+           std::abs(above.left - below.left) <= kSameMargin;
+  }
+
   /// Whether what stands at the side is a text of its own, such as whom to write to: it begins where the
   /// page's text does, each part has a title, and one follows right below the other.
   bool AreOneBlock(const std::vector<Lines>& notes) const {
@@ -316,8 +326,7 @@ class Page {
     }
     // A text that stands as it comes may be anything, but not several of them below each other, unless they
     // are boxes with lists or articles.
-    constexpr size_t kSeveral = 3;
-    if (!areLevel && (notes.size() < kSeveral ||
+    if (!areLevel && (!AreSeveral(notes) ||
                       std::ranges::any_of(notes, [this](const Lines& note) { return IsInBox(note); })))
       return {};
     // Each of the terms in a list has a text of its own.
