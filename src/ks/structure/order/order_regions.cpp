@@ -79,7 +79,7 @@ std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const z
   if (blocks.empty()) return {};
   if (!JoinRows(blocks, m_pageFrame) || !JoinRowsWithFields(blocks, *page, m_pageFrame) ||
       !PartAtTables(blocks, m_pageFrame) || !PartHeadlines(blocks, m_pageFrame) ||
-      !PartTextsAtPictures(blocks, m_pageFrame))
+      !PartTextsAtPictures(blocks, m_pageFrame) || !PartCaptionsFromTextsBeside(blocks, m_pageFrame))
     m_status = zqStatusNoMemory;
   std::vector<zqCSO*> order = ReadWithPanels(page, blocks, sheet);
   std::vector<int32_t> divides = FindDivides(blocks, m_pageFrame);

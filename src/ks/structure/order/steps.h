@@ -31,6 +31,8 @@ bool ReadAsDrawn(std::vector<zqCSO*>& order, const std::vector<zqRect>& rules, c
 /// Parts a region whose lines stand at several pictures side by side: what stands below or above one picture
 /// alone is a text of its own.
 bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
+/// Parts the caption of a picture from the text that stands beside both, as a list does beside a drawing.
+bool PartCaptionsFromTextsBeside(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame);
 /// Whether a text stands directly below a picture.
 bool IsBelowPicture(const zqCSO& text, const zqCSO& picture, const zqOrderFrame& frame);
 /// Whether a text between pictures is a title of the next, though it may stand nearer to the last: only such

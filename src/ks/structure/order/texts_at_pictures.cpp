@@ -4,6 +4,7 @@
 
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
+#include "ks/common/sentences.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
@@ -113,7 +114,73 @@ bool AreColumnsOfTable(const std::vector<Objects>& parts) {
          !HoldRunningTexts(texts);
 }
 
+/// The lines of a text that goes past a picture and its caption.
+struct PastPicture {
+  Objects above, beside, caption, below;
+};
+
+/// Empty where a text does not stand beside both, or a sentence goes round them.
+PastPicture PartsPast(const zqRect& picture, const Objects& fromTop, const zqOrderFrame& frame) {
+  constexpr ptrdiff_t kMostOfCaption = 4, kFewestBeside = 3;
+  constexpr float kLeading = 1.5f;  // parts of the size; lines of recognised text may be lower than that
+  const auto at = [&](const zqCSO* line) { return frame.AsRead(line->m_visRect); };
+  PastPicture parts;
+  zqRect caption = picture;
+  zqSegm room(INT32_MIN, INT32_MAX);  // between the lines above and below the picture
+  for (zqCSO* line : fromTop) {
+    const zqRect place = at(line);
+    if (!segm::Overlap(place.XProj(), picture.XProj())) continue;
+    if (place.bottom <= picture.top) {
+      room.start = place.bottom;
+    } else if (place.top < picture.bottom) {
+      return {};
+    } else if (parts.caption.empty() ? place.top - caption.bottom <= kNear
+                                     : static_cast<float>(place.bottom - caption.bottom) <=
+                                           kLeading * static_cast<zqTextLine&>(*line).AverageScaleY()) {
+      if (!segm::Covers(picture.XProj(), place.XProj())) return {};
+      parts.caption.push_back(line);
+      caption.bottom = std::max(caption.bottom, place.bottom);
+    } else {
+      room.end = std::min(room.end, place.top);
+    }
+  }
+  if (parts.caption.empty() || std::ssize(parts.caption) > kMostOfCaption) return {};
+  for (zqCSO* line : fromTop) {
+    const int32_t middle = segm::Middle(at(line).YProj());
+    if (std::ranges::count(parts.caption, line) > 0) continue;
+    (middle < room.start ? parts.above : middle >= room.end ? parts.below : parts.beside).push_back(line);
+  }
+  const auto countBeside = [&](const zqSegm& height) {
+    return std::ranges::count_if(parts.beside,
+                                 [&](zqCSO* line) { return segm::Overlap(at(line).YProj(), height); });
+  };
+  const auto goesOn = [](const Objects& text, const Objects& next) {
+    return !text.empty() && !next.empty() &&
+           SentenceGoesOn(static_cast<zqTextLine&>(*text.back()), static_cast<zqTextLine&>(*next.front()));
+  };
+  if (countBeside(picture.YProj()) < kFewestBeside || countBeside({picture.bottom, caption.bottom}) == 0 ||
+      goesOn(parts.above, parts.beside) || goesOn(parts.beside, parts.below))
+    return {};
+  return parts;
+}
+
 }  // namespace
+
+bool PartCaptionsFromTextsBeside(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  for (const zqRect& picture : PicturesOf(blocks, frame)) {
+    for (size_t i = 0; i < blocks.size(); ++i) {
+      const zqCSO& region = *blocks[i].object;
+      if (!IsOwnText(region) || !zqKids(region, zqTypeFigure).empty()) continue;
+      const PastPicture parts = PartsPast(picture, LinesFromTop(region, frame), frame);
+      if (parts.caption.empty()) continue;
+      if (!LiftOut(blocks, i, parts.caption) || (!parts.below.empty() && !LiftOut(blocks, i, parts.below)) ||
+          (!parts.above.empty() && !LiftOut(blocks, i, parts.beside)))
+        return false;
+      break;
+    }
+  }
+  return true;
+}
 
 bool PartTextsAtPictures(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   const std::vector<zqRect> pictures = PicturesOf(blocks, frame);
