@@ -52,6 +52,10 @@ CASES = {
         ["H1 Boats of the Old Pier", "H1 Small boats", "H1 Ships"]),
     "the title of each card on a sheet that is cut up": (
         [sheet(*("B 16 Rowing Club of the Old Pier", "", *TEXT, *("",) * 6) * 4)], ["H1 Rowing Club of the Old Pier"] * 4),
+    "a title of several lines that counts on with a sign": (
+        [sheet("B 11 Lesson #1 - Boats", "", *TEXT * 2, "B 11 Lesson #2 - for all", "B 11 who work with nets and boats", "B 11 in the harbour or on the sea", "",
+               *TEXT * 2, "B 11 Lesson #3 - Lamps", "", *TEXT * 2)],
+        ["H1 Lesson #1 - Boats", "H1 Lesson #2 - for all who work with nets and boats in the harbour or on the sea", "H1 Lesson #3 - Lamps"]),
     "no words that a sentence leads to": (
         [sheet("B 14 Dances", "", "F 11 The first dance of this winter will be held at", "B 11 The Old Pier", "F 11 and is free.", "", *TEXT,
                "B 14 Meals", "", "F 11 Whoever wants to eat with the crews of all the boats can do so on", "B 11 Sunday 7 June", *TEXT)],

@@ -40,8 +40,8 @@ char CountingCapital(wchar_t c) {
   return letter >= 'A' && letter <= 'Z' ? letter : '\0';
 }
 
-/// "Art. 12", "§ 12", "Annex B", "Part IV", "First Schedule", and in far-east text "第3章" and "3 旅行".
-/// Figures and tables are counted apart.
+/// "Art. 12", "§ 12", "Annex B", "Lesson № 3", "Part IV", "First Schedule", and in far-east text "第3章" and
+/// "3 旅行". Figures and tables are counted apart.
 zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   constexpr size_t kLongestWord = 12, kMostDigits = 3;
   constexpr std::wstring_view kSigns = L"\u00A7\u2116#";
@@ -55,7 +55,8 @@ zqSeriesLabel WordWithCount(std::wstring_view text, bool farEast) {
   const size_t start = skip(0, IsWideBlank);
   size_t end = skip(start, IsLetter);
   if (end == start) end = skip(start, [&](wchar_t c) { return IsOneOf(c, kSigns); });
-  const size_t count = skip(end, [](wchar_t c) { return IsWideBlank(c) || IsWideStop(c); });
+  const size_t count =
+      skip(end, [](wchar_t c) { return IsWideBlank(c) || IsWideStop(c) || IsOneOf(c, L"\u2116#"); });
   size_t last = skip(count, PlainDigit);
   if (last == count && count > end) {
     last = skip(count, [](wchar_t c) { return IsOneOf(CountingCapital(c), "IVXLC"); });
