@@ -989,6 +989,28 @@ TEST(Pagination, TwoHeadsThatAreOneTextOnSomePagesSayNothingNew) {
   }
 }
 
+// The text of a page may reach down to the foot, and be taken for one with its first lines.
+TEST(Pagination, AFootInSeveralParagraphsRunsAsTheWholeOneDoes) {
+  for (const char* const last : {"Ask at the office.", "Ask on board."}) {
+    Document document(6);
+    std::vector<const zqPGData*> torn;
+    for (int32_t page = 0; page < 6; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+      if (page == 3) {
+        torn.push_back(&document.Add(page, "Prices may change.", kTop, {6200, 6280, 600, 1500}));
+        torn.push_back(&document.Add(page, last, kTop, {6300, 6380, 600, 1500}));
+      } else {
+        document.Add(page, "Prices may change. Ask at the office.", kTop, {6200, 6380, 600, 1500})
+            .m_lineCount = 2;
+      }
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_TRUE(zqIsPageLocation(torn[0]->m_artifactLocation)) << last;
+    EXPECT_EQ(zqIsPageLocation(torn[1]->m_artifactLocation), last == std::string("Ask at the office."));
+  }
+}
+
 TEST(Pagination, WhatHeadsOfChaptersHaveInCommonIsHeardOnce) {
   Document document(4);
   std::vector<const zqPGData*> heads;

@@ -226,6 +226,7 @@ void zqRunningTexts::FindRunning() {
   FindLoneNumbers(names);
   KeepOnlyTexts();
   KeepWhatIsNew();
+  FindTornFeet();
 }
 
 /// Answers whether anything at this place is heard after all: everything, if it is no place of running texts,
@@ -389,6 +390,34 @@ void zqRunningTexts::FindShifted() {
         text.countsOn = countsOn;
       else
         text.news.clear();
+    }
+  }
+}
+
+/// Where the text reaches down to the foot, that may have become several paragraphs. Each says a part of what
+/// the whole foot says there on a page around, and it is the whole one that is heard once.
+void zqRunningTexts::FindTornFeet() {
+  const auto isPartOf = [](const Text& text, const zqRunningWords& words, const Text& foot) {
+    return foot.side == kFoot && foot.recurs && foot.letters > text.letters && HaveOneSize(foot, text) &&
+           foot.place.start - kSamePlace <= text.place.start &&
+           text.place.end <= foot.place.end + kSamePlace &&
+           zqRunningWords(*foot.record).letters.find(words.letters) != std::wstring::npos &&
+           std::ranges::all_of(words.numbers, [&](int64_t number) {
+             return std::ranges::find(foot.numbers, number) != foot.numbers.end();
+           });
+  };
+  for (size_t number = 0; number < m_pages.size(); ++number) {
+    const size_t first = number - std::min(number, kReach),
+                 end = std::min(number + kReach + 1, m_pages.size());
+    for (Text& text : m_pages[number].texts) {
+      if (!text.IsHeard() || text.letters == 0 || text.isNote || SideOf(m_pages[number], text) != kFoot)
+        continue;
+      const zqRunningWords words(*text.record);
+      for (size_t other = first; other < end && text.side == kNoSide; ++other)
+        if (other != number && std::ranges::any_of(m_pages[other].texts, [&](const Text& foot) {
+              return isPartOf(text, words, foot);
+            }))
+          text.side = kFoot;
     }
   }
 }
