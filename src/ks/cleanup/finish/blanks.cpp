@@ -1,10 +1,12 @@
 // "Clean Up Objects": the page's own blanks come back between their words.
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "foundation/rect_index.h"
 #include "ks/cleanup/finish/clean_up_objects.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "model/text_run.h"
 
@@ -17,6 +19,12 @@ bool Follows(const zqEdges& line, const zqTextRun& word, const zqTextRun& blank)
   const int64_t gap = int64_t{line.Start(blank.m_visRect)} - line.End(word.m_visRect);
   return middle > line.Before(word.m_visRect) && middle < line.After(word.m_visRect) &&
          std::abs(gap) * 8 < height;
+}
+
+/// Some programs draw a sign where a line may break, and the blank behind it. Only the blank parts the words.
+bool HasWidth(const zqTextRun& blank) {
+  constexpr wchar_t kMayBreak = 0x200B;
+  return std::ranges::any_of(View(blank.m_unicode), [](wchar_t c) { return c != kMayBreak; });
 }
 
 /// What holds for the words on both sides, such as a line drawn below, holds for the blank.
@@ -35,7 +43,8 @@ bool zqCleanUpObjects::PutBlanksBack(zqCSO* page) {
   std::vector<zqTextRun*> blanks;
   zqRectIndex places;
   for (zqTextRun* run : zqAllRunsOf(*page)) {
-    if (run->m_contentChars != 0 || run->Length(false) == 0 || run->GetMy(zqTypeArtifact) == nullptr)
+    if (run->m_contentChars != 0 || run->Length(false) == 0 || run->GetMy(zqTypeArtifact) == nullptr ||
+        !HasWidth(*run))
       continue;
     places.Add(static_cast<int32_t>(blanks.size()), run->m_visRect);
     blanks.push_back(run);
