@@ -3360,6 +3360,21 @@ TEST_F(DocStructure, ASentenceGoesOnBelowItsItemInAnyType) {
   EXPECT_EQ(Analyse(), "L[LI:-[LI_Title[P:of]] LI:-]");
 }
 
+// Where both columns begin in the midst of a list. What stands beside a single line is a text of its own.
+TEST_F(DocStructure, AnItemGoesOnAtTheTopOfTheNextColumnAsHighAsItBegan) {
+  for (const int32_t lines : {3, 1}) {
+    TurnTo(page + 1);
+    Add("1. The boats go out to sea", kItem);
+    top = 600;
+    Add("2. The nets are dried in the wind that comes",
+        {.type = zqTextListItem, .left = 2600, .lines = lines});
+    Put("LI_Title", Last());
+    top = 600;
+    Add("down from the hills.", {.left = 4600});
+  }
+  EXPECT_EQ(Analyse(), "L[LI:1. LI:2.[LI_Title[ParagraphSpan]]] L[LI:1. LI:2.[LI_Title]] P:down");
+}
+
 TEST_F(DocStructure, ATitleBetweenTwoItemsIsNoTextOfTheFirst) {
   for (const char* item : {"1. Old boats", "2. New boats", "3. Fares"}) {
     Add("Lesson", kLarge);
