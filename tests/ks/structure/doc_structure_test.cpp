@@ -503,6 +503,23 @@ TEST_F(DocStructure, TheTitleAboveATableIsNoNameOverWhoSigns) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, ANameBelowTheMiddleOfSignedIsNoHeading) {
+  const auto addSigned = [this](int32_t left) {
+    Add("sgd.", {.left = left}).m_rect.right = left + 200;
+    Add("HOLMBERG", {"Serif-Bold", 10}).m_rect.right = 1200;
+  };
+  for (const char* title : {"Boats", "Nets", "Lamps"}) {
+    Add(title, {"Serif-Bold", 10});
+    Add("text");
+  }
+  addSigned(800);
+  Add("text");
+  addSigned(600);  // the end of a text
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 TEST_F(DocStructure, ATitleMayBeLongAmongManyAndInCapitals) {
   const std::string name =
       "Boats that come to this harbour at night and have to be mended before they can leave it";

@@ -1,5 +1,6 @@
 #include "ks/structure/headings/steps.h"
 
+#include <cmath>
 #include <string>
 #include <utility>
 
@@ -19,6 +20,18 @@ bool IsOverSigner(const zqPGData& name, const zqPGData& next) {
              : *text.LastChar() == L'.' && IsSmallLetter(text[0]) && CountWords(next.m_text) == 1;
 }
 
+/// Whether "sgd." stands right above the middle of a name.
+bool IsBelowSigned(const zqPGData& name, const zqPGData& before) {
+  const zqTmpStr<wchar_t> text = Trimmed(before.m_unicode.Get());
+  if (before.m_page != name.m_page || text.length() == 0 || !IsSmallLetter(text[0]) ||
+      *text.LastChar() != L'.' || CountWords(before.m_text) != 1)
+    return false;
+  const zqRect above = before.AsRead(), own = name.AsRead();
+  const int32_t height = LineHeight(name), gap = own.top - above.bottom;
+  return LineCount(name) == 1 && gap >= 0 && gap < 3 * height && above.left > own.left + height / 2 &&
+         std::abs(segm::Middle(above.XProj()) - segm::Middle(own.XProj())) < height / 2;
+}
+
 /// Goes through the headings from the last to the first.
 class ClosingLines {
  public:
@@ -35,6 +48,8 @@ class ClosingLines {
     if (next != nullptr && (below == nullptr || below->m_pgData != next) && !IsAboveTable(c) &&
         IsOverSigner(*c.m_pgData, *next))
       return true;
+    const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
+    if (before != nullptr && IsBelowSigned(*c.m_pgData, *before)) return true;
     if (!ClosesText(c, comesAgain)) return false;
     m_last = c.m_pgData;
     return true;
