@@ -8,6 +8,7 @@
 
 #include "engine/sub_grid.h"
 #include "ks/cleanup/artifacts/page_artifacts.h"
+#include "ks/common/geometry.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
@@ -32,6 +33,15 @@ bool IsSeenThrough(const zqCSO& object, const std::vector<zqTextRun*>& runs) {
            return run->IsVisible() && object.SerialNumberCompare(*run) > 0 &&
                   object.m_visRect.Contains(run->m_visRect, 100);
          });
+}
+
+/// Whether a rule ends where a shape begins, as those of a table do at the next box. They have no more in
+/// common than the rounding of its edge.
+bool EndsAt(const zqCSO& rule, const zqCSO& shape) {
+  constexpr int32_t kRounding = 2;  // units
+  const zqRect &own = rule.m_visRect, &its = shape.m_visRect;
+  return (rule.IsOfType(zqTypeHorizontalLine) && zqXProjOverlap(own, its) <= kRounding) ||
+         (rule.IsOfType(zqTypeVerticalLine) && zqYProjOverlap(own, its) <= kRounding);
 }
 
 /// The sides of a run against which the next tile lies, told by where the run would then begin.
@@ -132,7 +142,9 @@ bool zqRemoveGraphics::AddWhatLiesUnder(zqCSO& page, zqObjList<zqCSO>& objects) 
       for (zqCSO* under : zqPartners(*object, zqLowerPartners)) {
         const bool between =
             (previous == nullptr || previous->Compare(*under) <= 0) && under->Compare(*object) <= 0;
-        if (under->IsInTree(&page) && between && under->GetMy(zqBesideText) == nullptr) add(*under);
+        if (under->IsInTree(&page) && between && !EndsAt(*under, *object) &&
+            under->GetMy(zqBesideText) == nullptr)
+          add(*under);
       }
     }
     previous = object;
