@@ -54,6 +54,22 @@ bool AreFilledBoxes(const zqTblPrototype& grid, const zqTblStructParams& params)
          params.cellsWithText + 1 >= grid.GetNumbOfCells();
 }
 
+/// The place of the rules in a text box, with each side of it that they reach. Unset when there are none.
+zqRect RulesInBox(const zqRect& box, const zqList& beams) {
+  constexpr int32_t kSide = 8;  // units
+  zqRect rules;
+  for (const zqBeam& beam : BeamsOf(&beams)) {
+    const zqRect& own = beam.rect;
+    const bool isSide = beam.horizontal ? own.top - box.top < kSide || box.bottom - own.bottom < kSide
+                                        : own.left - box.left < kSide || box.right - own.right < kSide;
+    if (beam.IsUsable() && !beam.DecoratesText() && !isSide && box.Contains(own, 90)) rules.Enclose(own);
+  }
+  if (!rules.IsValid()) return {};
+  if (rules.left < box.left + kSide) rules.left = box.left;
+  if (rules.right > box.right - kSide) rules.right = box.right;
+  return rules;
+}
+
 /// The search on one page.
 class PageSearch {
  public:
@@ -110,6 +126,7 @@ class PageSearch {
     for (std::unique_ptr<zqTblPrototype>& grid : grids)
       if (status == zqStatusOK && !IsInTable(*grid)) status = Decide(std::move(grid));
     if (status == zqStatusOK) status = AcceptSortedOut();
+    if (status == zqStatusOK && m_start.tagging) status = SearchTextBoxes();
     if (status == zqStatusOK) status = ReevaluateContinuationOfPrevTable();
     for (zqListElement *element = low.Head(), *next; element; element = next) {
       next = element->Next();
@@ -302,6 +319,27 @@ class PageSearch {
         high.Append(element);
       } else if (grid.hasFewLines) {
         low.Delete(element);
+      }
+    }
+    return zqStatusOK;
+  }
+  /// Where the rules of tables reach the frames of the text boxes that they stand in, and these touch each
+  /// other, all of them are one grid. When that is no table, each box may have its own.
+  int16_t SearchTextBoxes() {
+    constexpr int64_t kMostBoxes = 16;  // that have room in the grid; smaller ones hold no table
+    for (const zqTblPrototype* grid : TablePrototypesIn(&low)) {
+      for (zqCSO* drawing : ObjectsUnder(m_page, zqTypeRect)) {
+        const auto& frame = static_cast<const zqGraphic&>(*drawing);
+        const zqRect& box = VisibleRectOf(*drawing);
+        if (!frame.m_stroked || frame.m_filled || !grid->outerRect.Contains(box, 100) ||
+            2 * box.Area() > grid->outerRect.Area() || kMostBoxes * box.Area() < grid->outerRect.Area())
+          continue;
+        const zqRect rules = RulesInBox(box, m_beams);
+        if (!rules.IsValid() || MeetsTable(rules)) continue;
+        auto own = std::make_unique<zqTblPrototype>(GridIn(rules, m_beams));
+        Rate(*own);
+        if (own->confidence < zqTableThreshold) continue;
+        if (const int16_t status = Decide(std::move(own)); status != zqStatusOK) return status;
       }
     }
     return zqStatusOK;
