@@ -168,7 +168,13 @@ bool AreTwins(std::span<const std::vector<zqTextLine*>> texts) {
 
 bool IsPostalAddress(zqTextPieces text) {
   // How else to reach them stands below it.
+  const size_t all = text.size();
   while (!text.empty() && TellsContact(View(WideTextOf(*text.back())))) text = text.first(text.size() - 1);
+  // Street and town may share a line. Without more below it, it may be the only cell under the head of a
+  // column.
+  const auto isWhole = [](const zqTextLine* line) { return HoldsAddress(View(WideTextOf(*line))); };
+  if (text.size() > 1 && text.size() < all && std::ranges::find_if(text, isWhole) == text.end() - 1)
+    return true;
   const auto isPlace = [](const zqTextLine* line) {
     const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*line));
     return NamesTown(View(words)) || IsPlaceCode(View(words));

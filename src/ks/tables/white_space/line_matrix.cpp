@@ -1,5 +1,7 @@
 #include "ks/tables/white_space/line_matrix.h"
 
+#include <string_view>
+
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
@@ -26,6 +28,13 @@ bool PairIsAligned(const zqWSTText& first, const zqWSTText& second, int32_t tole
   if (Apart(a.bottom, b.bottom) <= tolerance) return true;
   if (IsAllDotSpaceUnicode(*first.line) || IsAllDotSpaceUnicode(*second.line)) return false;
   return Apart(a.top, b.top) <= kSameTop || excused();
+}
+
+/// Tabs that lead from one text to the next may be lines of their own.
+bool HoldsOnlyTabs(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> whole = WideTextOf(line);
+  const std::wstring_view text = View(whole);
+  return text.find(L'\t') != text.npos && text.find_first_not_of(L"\t ") == text.npos;
 }
 
 template <class Test>
@@ -61,7 +70,7 @@ size_t zqRowFinder::RowOf(const zqRect& rect) {
 
 std::vector<zqTextLine*> UprightLines(zqCSO& root) {
   std::vector<zqTextLine*> lines = zqLinesOf(root);
-  std::erase_if(lines, [](zqTextLine* line) { return !IsUpright(*line); });
+  std::erase_if(lines, [](zqTextLine* line) { return !IsUpright(*line) || HoldsOnlyTabs(*line); });
   return lines;
 }
 
