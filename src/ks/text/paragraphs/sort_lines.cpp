@@ -623,6 +623,23 @@ bool TakeInSigns(std::vector<zqTextLine*>& lines) {
   return true;
 }
 
+/// Blanks that stand beside the lines above and below them, as behind a picture that the text goes round,
+/// part no text. Takes them out of the lines.
+std::vector<zqTextLine*> TakeOutBlanksBeside(std::vector<zqTextLine*>& lines) {
+  const auto isBeside = [](zqTextLine& blank, zqTextLine& line) {
+    return blank.Start() > line.End() || line.Start() > blank.End();
+  };
+  std::vector<zqTextLine*> text, blanks;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    zqTextLine& line = *lines[i];
+    const bool isOut = !text.empty() && i + 1 < lines.size() && Trimmed(WideTextOf(line)).length() == 0 &&
+                       isBeside(line, *text.back()) && isBeside(line, *lines[i + 1]);
+    (isOut ? blanks : text).push_back(&line);
+  }
+  lines = std::move(text);
+  return blanks;
+}
+
 }  // namespace
 
 zqSortLines::zqSortLines(uint32_t onMask, uint32_t exceptMask) : zqParagraphKS(onMask, exceptMask) {
@@ -649,13 +666,14 @@ bool zqSortLines::Process(zqCSO* region) {
   if (!RemoveLinesFromFigures(region)) return false;
   std::vector<zqTextLine*> lines = zqLinesOf(*region, zqBesideText | zqTypeParagraph);
   if (!JoinLargeNumbers(lines) || !TakeInSigns(lines)) return false;
+  const std::vector<zqTextLine*> blanks = TakeOutBlanksBeside(lines);
   for (zqTextLine* line : lines) line->SetTempFloat(line->AverageScaleY());
   SetBinData(lines);
   SetBinExtrema();
   for (const auto& list : BuildLists(lines, region->HasGlyphType(zqGlyphsFarEast, true))) {
     if (!CreateParagraph(list)) return false;
   }
-  return true;
+  return std::ranges::all_of(blanks, [this](zqTextLine* blank) { return CreateParagraph({blank}); });
 }
 
 /// The text of a figure belongs to the picture; it is never read line by line.
