@@ -6,6 +6,7 @@
 #include <set>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -95,10 +96,45 @@ std::set<wchar_t> FormOf(const zqTableCell& cell) {
   return form.contains(L'0') ? form : std::set<wchar_t>();
 }
 
+/// "5:20 AM", or "12 PM" and "9" beside such times of a day.
+bool MayBeTime(std::wstring_view text) {
+  constexpr size_t kLongestUnit = 5;  // " a.m."
+  const auto countDigits = [](std::wstring_view from) {
+    return std::ranges::find_if_not(from, IsPlainDigit) - from.begin();
+  };
+  const auto hour = countDigits(text);
+  if (hour == 0 || hour > 2) return false;
+  text.remove_prefix(static_cast<size_t>(hour));
+  if (text.starts_with(L':')) {
+    if (countDigits(text.substr(1)) != 2) return false;
+    text.remove_prefix(3);
+  }
+  return text.size() <= kLongestUnit &&
+         std::ranges::all_of(text, [](wchar_t c) { return IsLetter(c) || IsOneOf(c, L" ."); });
+}
+
+/// Whether a column holds the times of a day, from its first row on. Minutes tell them from numbers. Wide
+/// cells between them say what is done then.
+bool HoldsTimes(const Column& column) {
+  const auto hasMinutes = [](const std::wstring& text) { return text.find(L':') != text.npos; };
+  if (!MayBeTime(column.Name()) || !hasMinutes(column.Name())) return false;
+  ptrdiff_t times = 0, others = 0;
+  bool found = false;
+  for (const zqTableCell* cell : column.below) {
+    const std::wstring text = TextOf(*cell);
+    const bool isTime = MayBeTime(text);
+    times += isTime;
+    others += !isTime && cell->m_colSpan <= column.head->m_colSpan;
+    found |= isTime && hasMinutes(text);
+  }
+  return found && times > others;
+}
+
 /// Whether a column begins with a value: most of those below have its form, as "House 6" below "House 3", or
 /// say the same.
 bool BeginsWithValue(const Column& column) {
   if (!column.head) return false;
+  if (HoldsTimes(column)) return true;
   const std::wstring name = column.Name();
   const std::set<wchar_t> form = FormOf(*column.head);
   const auto isAlike = [&](const zqTableCell* cell) {
@@ -254,7 +290,7 @@ bool ReadsAsData(const Cells& cells, int32_t firstColumn) {
 bool StartsWithValue(const Cells& cells) {
   const std::vector<Column> columns = ColumnsFrom(cells, 0);
   if (columns.empty() || columns[0].index != 0 || !columns[0].head) return false;
-  return columns[0].head->m_colSpan <= 1 && BeginsWithValue(columns[0]);
+  return HoldsTimes(columns[0]) || (columns[0].head->m_colSpan <= 1 && BeginsWithValue(columns[0]));
 }
 
 bool StartsWithAmounts(const Cells& cells) {
