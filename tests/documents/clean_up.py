@@ -194,6 +194,16 @@ def heads_of_listings(tag):
     assert tagged.structure.count("Harbour tools") == 1 and tagged.structure.count("sandbank") == 45, tagged.structure
 
 
+def numbers_beside_listings(tag):
+    """The number of a slide beside the last line of its program is none of it, though others reach as far."""
+    lines = [[f"{name} <- read_gauge[{i}] / {10 * n + i} * height" + " + mean_of_all_depths[day] / height" * (i == 4) for i in range(10)]
+             for n, name in enumerate(("tide", "wind", "rain", "sand"), 1)]
+    tagged = tag([text(470, 41, n, 7) + "".join(text(72, 148 - 12 * i, line, 10) for i, line in enumerate(page))
+                  for n, page in enumerate(lines, 11)], font=FONT.replace("Helvetica", "Courier"))
+    read = " ".join(tagged.structure.split())
+    assert all(f'"{" ".join(page)} "' in read for page in lines), tagged.structure
+
+
 def running_tables(tag):
     """A head in a frame is heard on the first page. What differs from page to page is heard on all."""
     def framed(top, cells):
@@ -517,7 +527,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, names_in_heads, head_of_an_exam, heads_of_listings, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, names_in_heads, head_of_an_exam, heads_of_listings, numbers_beside_listings, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

@@ -1,6 +1,7 @@
 #include "ks/text/listings/find_listings.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <memory>
 
@@ -20,6 +21,31 @@
 #include "model/text_line.h"
 #include "model/text_run.h"
 
+namespace {
+
+/// The number that a text is; 0 for other texts, and for numbers that no page has.
+int32_t NumberIn(const zqTextRun& run) {
+  constexpr size_t kMostFigures = 4;
+  int32_t number = 0;
+  size_t figures = 0;
+  for (const wchar_t c : View(run.m_unicode)) {
+    if (IsWideBlank(c)) continue;
+    if (!IsPlainDigit(c) || ++figures > kMostFigures) return 0;
+    number = 10 * number + static_cast<int32_t>(c - L'0');
+  }
+  return number;
+}
+
+/// Whether numbers of several figures stand at one place, whichever end or middle they keep.
+bool HaveOnePlace(const zqRect& a, const zqRect& b) {
+  const int32_t near = std::min(a.Height(), b.Height()) / 4;
+  const auto isNear = [=](int32_t x, int32_t y) { return std::abs(x - y) <= near; };
+  return isNear(a.bottom, b.bottom) && (isNear(a.left, b.left) || isNear(a.right, b.right) ||
+                                        isNear((a.left + a.right) / 2, (b.left + b.right) / 2));
+}
+
+}  // namespace
+
 zqFindListings::zqFindListings(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
   m_process = zqProcessEachLayer;
   m_changes[zqModifyCreated] = zqTypeTable;
@@ -37,23 +63,27 @@ zqFindListings::EdgeRow zqFindListings::FindEdgeRow(zqCSO& page, bool isHead) {
   const auto fromEdge = [=](const zqTextRun* run) {
     return isHead ? run->m_visRect.top : -run->m_visRect.bottom;
   };
-  EdgeRow row{(*std::ranges::min_element(runs, {}, fromEdge))->m_visRect, {}};
+  EdgeRow row{(*std::ranges::min_element(runs, {}, fromEdge))->m_visRect, {}, {}};
   const zqRect outermost = row.place;
+  bool isClear = true;
   std::ranges::stable_sort(runs, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
   for (const zqTextRun* run : runs) {
     const zqRect& place = run->m_visRect;
     if (place.top < outermost.bottom && outermost.top < place.bottom) {
       row.place.Enclose(place);
       std::ranges::copy_if(View(run->m_unicode), std::back_inserter(row.letters), IsLetter);
+      if (const int32_t number = NumberIn(*run); number > 0) row.numbers.emplace_back(place, number);
     } else if (GapBetween(zqSegm(place.top, place.bottom), zqSegm(outermost.top, outermost.bottom)) <
                EmOf(*run)) {
-      return {};
+      isClear = false;
     }
   }
+  if (!isClear) row.letters.clear();
   return row;
 }
 
-/// Those that say the same as on one of the pages around, but for its number.
+/// Those that say the same as on one of the pages around, but for its number. That alone may stand beside the
+/// last line of a program.
 std::vector<zqRect> zqFindListings::FindHeadAndFoot(zqCSO& page) {
   constexpr int32_t kReach = 2;  // left and right pages may differ
   const int32_t number = PageIndex();
@@ -71,6 +101,14 @@ std::vector<zqRect> zqFindListings::FindHeadAndFoot(zqCSO& page) {
       return other.first != number && other.second[side].letters == own.letters;
     };
     if (!own.letters.empty() && std::ranges::any_of(m_edges, saysTheSame)) found.push_back(own.place);
+    for (const auto& [place, value] : own.numbers) {
+      const auto countsOn = [&, &place = place, &value = value](const auto& other) {
+        return other.first != number && std::ranges::any_of(other.second[side].numbers, [&](const auto& its) {
+                 return its.second - other.first == value - number && HaveOnePlace(its.first, place);
+               });
+      };
+      if (std::ranges::any_of(m_edges, countsOn)) found.push_back(place);
+    }
   }
   return found;
 }
@@ -81,11 +119,13 @@ bool zqFindListings::Process(zqCSO* page) {
     const zqTextRun* const number = IsUpright(*line) ? LineNumberIn(*line) : nullptr;
     if (number != nullptr && number != FirstRunOf(*line)) zqCutLine(*line, number->m_visRect.left, true);
   }
-  for (const auto& [place, notes] : FindProgramText(*page, FindHeadAndFoot(*page))) {
+  const std::vector<zqRect> headsAndFeet = FindHeadAndFoot(*page);
+  for (const auto& [place, notes] : FindProgramText(*page, headsAndFeet)) {
     zqObjList<zqCSO> content;
     constexpr uint32_t kContent = zqTypeTextLine | (zqAnyDrawing & ~zqAnyPicture);
     for (zqCSO* object : ObjectsUnder(*page, kContent, zqTypePage)) {
-      if (place.Contains(object->m_visRect, kLeastOfLineInListing) && std::ranges::count(notes, object) == 0)
+      if (place.Contains(object->m_visRect, kLeastOfLineInListing) &&
+          std::ranges::count(notes, object) == 0 && std::ranges::count(headsAndFeet, object->m_visRect) == 0)
         content.add(*object);  // with its frame
     }
     auto made = std::make_unique<zqTable>(kListingTag, false);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/ks.h"
@@ -22,7 +23,8 @@ class zqFindListings : public zqKS {
   /// The first or the last row of a page, if it stands clear of the others.
   struct EdgeRow {
     zqRect place;
-    std::wstring letters;
+    std::wstring letters;  ///< none when others stand close
+    std::vector<std::pair<zqRect, int32_t>> numbers;
   };
   static EdgeRow FindEdgeRow(zqCSO& page, bool isHead);
   std::vector<zqRect> FindHeadAndFoot(zqCSO& page);
