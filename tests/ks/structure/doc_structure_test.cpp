@@ -2841,6 +2841,16 @@ TEST_F(DocStructure, ASentenceWithoutCapitalsGoesOnBehindAFullLine) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+// As in the boxes of a chart.
+TEST_F(DocStructure, TextsWithoutCapitalsSideBySideAreNoSentence) {
+  Add("text ", {.lines = 3}).m_unicode = L"旧门已经关闭船只都停在新的";
+  top = 600;
+  zqPGData& next = Add("next", {.left = 3000, .lines = 3});
+  next.m_unicode = L"码头北边等待开船。";
+  next.m_area = 1;
+  EXPECT_EQ(Analyse(), "P:text P:next");
+}
+
 // The last two lines of a page may look centred, as the first of them stands in.
 TEST_F(DocStructure, ACutSentenceGoesOnHoweverItsPartsAreSet) {
   for (const char* const text : {"The boats of the old harbour", "Boats"}) {
