@@ -15,6 +15,8 @@
 namespace formulas {
 namespace {
 
+bool IsRoot(const zqTextRun& run) { return Trimmed(run.m_unicode) == L"\u221A"; }
+
 /// Whether a run can be the point of an arrow: one sign, and none of writing.
 bool IsPoint(const zqTextRun& run) {
   constexpr std::wstring_view kWriting = L",.;:?!)]}/";
@@ -43,16 +45,32 @@ PageRuns::PageRuns(zqCSO& page) {
 }
 
 void PageRuns::TakeBarsOfSigns(std::vector<zqRect>& bars) {
-  std::erase_if(bars, [this](const zqRect& bar) { return IsPartOfSign(bar); });
+  const std::vector<zqRect> all = bars;
+  std::erase_if(bars, [&](const zqRect& bar) { return IsPartOfSign(bar, all); });
+}
+
+/// Whether the bar of a root is another one, farther up: a fraction that fills the root begins at its sign,
+/// too. That of the root in the line above has a sign of its own.
+bool PageRuns::HasBarAbove(const zqTextRun& sign, const zqRect& bar, const std::vector<zqRect>& bars) const {
+  if (!IsRoot(sign)) return false;
+  const int32_t em = EmOf(sign);
+  return std::ranges::any_of(bars, [&](const zqRect& other) {
+    if (other.bottom >= bar.top || bar.top - other.bottom > 3 * em ||
+        std::abs(other.left - bar.left) > kTouching || other.right + kTouching < bar.right)
+      return false;
+    const std::vector<zqTextRun*> before = Near(zqRect(other.top, bar.top, bar.left - em / 2, bar.left));
+    return std::ranges::none_of(before, [&](const zqTextRun* run) { return run != &sign && IsRoot(*run); });
+  });
 }
 
 /// Notes the signs of roots on the way.
-bool PageRuns::IsPartOfSign(const zqRect& bar) {
+bool PageRuns::IsPartOfSign(const zqRect& bar, const std::vector<zqRect>& bars) {
   const zqRect around = Inflated(bar, kTouching, kTouching);
   bool found = false;
   for (const zqTextRun* run : Near(around)) {
     const zqRect& r = run->m_visRect;
-    const bool isRoot = std::abs(int64_t{r.right} - bar.left) <= kTouching && !Relates(*run);
+    const bool isRoot =
+        std::abs(int64_t{r.right} - bar.left) <= kTouching && !Relates(*run) && !HasBarAbove(*run, bar, bars);
     if (isRoot) m_roots[run] = {bar.top, bar.top + r.Height(), r.left, r.right};
     found |= isRoot || (std::abs(int64_t{r.left} - bar.right) <= kTouching && IsPoint(*run));
   }
@@ -63,7 +81,7 @@ std::vector<std::pair<zqTextRun*, zqTextRun*>> PageRuns::Roots() const {
   std::vector<std::pair<zqTextRun*, zqTextRun*>> roots;
   for (zqTextRun* run : m_runs.All()) {
     const auto root = m_roots.find(run);
-    if (root == m_roots.end() || Trimmed(run->m_unicode) != L"\u221A") continue;
+    if (root == m_roots.end() || !IsRoot(*run)) continue;
     const zqRect& place = root->second;
     const int32_t em = EmOf(*run);
     zqTextRun* first = nullptr;

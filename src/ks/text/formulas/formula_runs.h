@@ -40,7 +40,8 @@ class PageRuns {
   std::vector<zqTextRun*> Near(const zqRect& rect) const { return m_runs.Near(rect); }
 
  private:
-  bool IsPartOfSign(const zqRect& bar);
+  bool HasBarAbove(const zqTextRun& sign, const zqRect& bar, const std::vector<zqRect>& bars) const;
+  bool IsPartOfSign(const zqRect& bar, const std::vector<zqRect>& bars);
 
   zqPlaced<zqTextRun*> m_runs;
   std::unordered_map<const zqTextRun*, zqRect> m_roots;

@@ -178,8 +178,21 @@ bool IsFractionAlone(const PageRuns& page, const zqRect& bar, const Part& upper,
       return c == kMathematical || IsOneOf(c, kSigns) || (isGreek && !HasLongWord(text));
     });
   };
-  if (std::ranges::none_of(upper.runs, isFormula) || GoesOnBeside(page, bar, upper, bars) ||
-      GoesOnBeside(page, bar, lower, bars))
+  // Over a formula, a number is neither a title nor a head where the bar is as long as the formula. With
+  // others beside it, it may be in a row of a matrix.
+  const auto isNumber = [](const zqTextRun* run) {
+    return std::ranges::all_of(View(Trimmed(run->m_unicode)), IsPlainDigit);
+  };
+  const auto isAtOneHeight = [&](const zqRect& other) {
+    return std::abs(other.Center().y - bar.Center().y) <= kTouching;
+  };
+  const bool isNumberOver =
+      std::ranges::any_of(lower.runs, isFormula) && std::ranges::all_of(upper.runs, isNumber) &&
+      4 * std::max(std::abs(lower.rect.left - bar.left), std::abs(lower.rect.right - bar.right)) <=
+          lower.em &&
+      std::ranges::count_if(bars, isAtOneHeight) <= 1;
+  if ((std::ranges::none_of(upper.runs, isFormula) && !isNumberOver) ||
+      GoesOnBeside(page, bar, upper, bars) || GoesOnBeside(page, bar, lower, bars))
     return false;
   // Columns are parted by a blank that goes down past the rule, and is wider than any in a formula.
   std::vector<zqRect> places;
