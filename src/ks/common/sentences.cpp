@@ -112,6 +112,18 @@ bool BeginsWithInitial(std::wstring_view text) {
   return text.size() > 1 && CaseOf(text[0]) == zqLetterCase::kCapital && text[1] == L'.';
 }
 
+/// Whether a text ends with a short word that has a capital and a full stop, as "Int." before "J. Physics"
+/// and "Rev." before "J. Miller".
+bool EndsWithShortTitle(std::wstring_view text) {
+  constexpr size_t kLongest = 4;  // letters
+  if (!text.ends_with(L'.')) return false;
+  text.remove_suffix(1);
+  const size_t blank = text.find_last_of(kBlanksOfText);
+  const std::wstring_view word = text.substr(blank == text.npos ? 0 : blank + 1);
+  return word.size() > 1 && word.size() <= kLongest && CaseOf(word[0]) == zqLetterCase::kCapital &&
+         std::ranges::all_of(word.substr(1), IsSmallLetter);
+}
+
 /// To an address, as "our page at" does.
 bool LeadsToAddress(std::wstring_view text) {
   const size_t blank = text.find_last_of(kBlanksOfText);
@@ -561,7 +573,8 @@ bool MayGoOnFromAbove(zqTextLine& line) {
   if (own.size() > 1 && IsOneOf(last, kHyphens) && !IsOneOf(own[own.size() - 2], kBlanksOfText)) return true;
   const bool mayGoOn = IsLetter(last) || IsOneOf(last, kGoingOn) || IsWithinBrackets(own) ||
                        IsOneOf(last, kDigits) || EndsCutShort(own) ||
-                       (EndsWithInitial(own) && BeginsWithInitial(View(Trimmed(WideTextOf(line)))));
+                       ((EndsWithInitial(own) || EndsWithShortTitle(own)) &&
+                        BeginsWithInitial(View(Trimmed(WideTextOf(line)))));
   return (mayGoOn && !IsEntry(*above) && !EndsEarly(*above, line, line.GetMy(zqTypeRegion)->End())) ||
          (((BeginsWithDash(line) && !IsOneOf(last, L":?!")) ||
            (BeginsWithArrow(line) && !IsOneOf(last, kStops))) &&
