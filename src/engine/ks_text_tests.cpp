@@ -294,14 +294,18 @@ bool zqKS::IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLi
   zqCSO* const region = label.empty() ? nullptr : line.GetMy(zqTypeRegion);
   if (region == nullptr) return false;
   zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine);
-  const auto neighbour = [&](auto step) {
+  const bool isCount = !CountOfLabel(label).empty() && !IsDigit(label.back());
+  const auto neighbour = [&](auto step, auto countsOn) {
     walk.reset(&line);
     while (zqCSO* object = step()) {
       const int32_t further = line.Start() - line.Start(&object->m_visRect);
       // Numbers may be set flush at their end.
       const bool isBelow = std::abs(further) <= line.Block() / 2;
-      if (!isBelow && further < 0) continue;
+      if (!isBelow && further < -line.Block()) continue;
       std::string other = labelOf(static_cast<zqTextLine&>(*object));
+      // Whoever sets items in with blanks does not always hit the same place.
+      if (isCount && std::abs(further) <= line.Block() && countsOn(other)) return other;
+      if (!isBelow && further < 0) continue;
       if (!isBelow) {
         // In the text of another item there may be another year or dash.
         if (!other.empty() && !AreOfOneForm(label, other)) break;
@@ -312,7 +316,10 @@ bool zqKS::IsOneOfCountedItems(zqTextLine& line, std::string (*labelOf)(zqTextLi
     }
     return std::string();
   };
-  if (isNext(label, neighbour([&] { return ++walk; })) || isNext(neighbour([&] { return --walk; }), label))
+  const auto follows = [&](std::string_view other) { return isNext(label, other); };
+  const auto precedes = [&](std::string_view other) { return isNext(other, label); };
+  if (follows(neighbour([&] { return ++walk; }, follows)) ||
+      precedes(neighbour([&] { return --walk; }, precedes)))
     return true;
   // The first one may stand on the line of an outer item.
   walk.reset(&line);
