@@ -164,6 +164,9 @@ TEST(FieldNames, AreWhatAPersonWouldReadOut) {
        {L"======================", L"|Plan                |", L"|[                  ]|",
         L"======================", L"|[                  ]|", L"======================"},
        {L"Plan", L""}},
+      {"a box whose answer is to be written in",
+       {L"Each month I pay to the club of sailors", L"() Ten euros   () Twenty euros   () =========="},
+       {L"Ten euros", L"Twenty euros", L"Each month I pay to the club of sailors"}},
       {"signs and numbers only", {L"$ [      ] . 00"}, {L""}},
   };
   for (const auto& c : cases) EXPECT_EQ(NamesOn(c.page), c.expected) << c.layout;

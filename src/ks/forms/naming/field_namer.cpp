@@ -108,6 +108,10 @@ class FieldNamer : PrintedTexts {
   void SettleSides(std::vector<Offer>& offers) const;
   void GiveOwnLabels(bool buttons);
   void ReadOwnLabels();
+  bool AnswersBoxBefore(const Phrase& phrase) const {
+    const auto sides = m_taken.find(&phrase);
+    return m_boxLabels.contains(&phrase) && sides != m_taken.end() && sides->second.contains(kBehind);
+  }
   const Phrase* RowText(size_t field, int32_t slack = 0) const;
   const Phrase* ColumnText(size_t field) const;
   bool IsAnswered(const Phrase& phrase) const;
@@ -523,13 +527,14 @@ void FieldNamer::ReadOwnLabels() {
 
 // --- Tables
 
-/// The first text with a word in front of the field, wherever in its row.
+/// The first text with a word in front of the field, wherever in its row. What says which box to tick speaks
+/// of no other: "[ ] 10 EUR  [ ] 20 EUR  [ ] ______".
 const Phrase* FieldNamer::RowText(size_t n, int32_t slack) const {
   const zqRect f = Inflated(m_fields[n].rect, 0, slack);
   const Phrase* nearest = nullptr;
   for (const Phrase* phrase : PhrasesInRow(f)) {
     if ((phrase->hasWord || phrase->endsSentence) && phrase->rect.Center().x < f.left &&
-        !(m_boxLabels.contains(phrase) && !m_fields[n].IsBox()) &&
+        !(m_fields[n].IsBox() ? AnswersBoxBefore(*phrase) : m_boxLabels.contains(phrase)) &&
         (nearest == nullptr || phrase->rect.right > nearest->rect.right))
       nearest = phrase;
   }
