@@ -218,6 +218,12 @@ bool GoesOnFromAbove(const std::vector<Line>& lines, size_t line) {
          (RemarkGoesOn(View(text), View(nextText)) && !(HasEquation(text) && HasEquation(nextText)));
 }
 
+/// Whether the text of an item may go on with a line further in: its sentence may, or the line above was
+/// stretched and ends none, so that a name begins the next one.
+bool ItemGoesOn(zqTextLine& line, zqTextLine& next) {
+  return StandsBelow(line, next) && (MayGoOn(line, next) || (!EndsSentence(line) && IsJustified(line)));
+}
+
 /// Where a paragraph begins as the lines before it stand, with an indent say, their run takes its first lines
 /// along. These go back to it, and what has no beginning of its own to the piece before.
 std::vector<Piece> WithWholeSentences(const std::vector<Line>& lines, const std::vector<Piece>& pieces) {
@@ -247,8 +253,7 @@ std::vector<Piece> WithWholeSentences(const std::vector<Line>& lines, const std:
     // does.
     if (!piece.isItem && !whole.empty() && whole.back().isItem &&
         lines[end].start > lines[begin].start + lines[end].height / 5 &&
-        MayGoOn(*lines[end - 1].text, *lines[end].text) &&
-        StandsBelow(*lines[end - 1].text, *lines[end].text)) {
+        ItemGoesOn(*lines[end - 1].text, *lines[end].text)) {
       whole.back().lines += piece.lines;
       end = next;
       continue;
