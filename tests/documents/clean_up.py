@@ -245,6 +245,11 @@ def running_figures(tag):
     moved = tag([f"q 1 0 0 1 {-3.6 * n} 0 cm {picture(1)} Q "
                  + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n))) for n in range(4)])
     assert "Figure" not in moved.structure, moved.structure
+    # Of two pages it is heard on the first, and on both where it stands amid the text.
+    for down, figures in ((0, 1), (300, 2)):
+        letter = tag([f"q 1 0 0 1 0 {-down} cm {picture(1)} Q "
+                      + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n))) for n in range(2)])
+        assert letter.structure.count("Figure") == figures, letter.structure
     # What only the feet say is heard once, also beside a logo.
     beside = tag([text(106, 40, "Pier Road 5", 9) + "".join(text(106, 680 - 14 * i, line) for i, line in enumerate(running_text(40, 5 * n)))
                   + f"q 1 0 0 1 0 -700 cm {picture(1)} Q " for n in range(4)])

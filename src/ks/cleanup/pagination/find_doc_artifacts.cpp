@@ -81,9 +81,15 @@ void FindRunningFigures(const zqDgmPtrArray& diagrams, const std::map<int32_t, i
 /// The text in the largest type of each page.
 using Titles = std::map<int32_t, const zqPGData*>;
 
+/// The edge at which something stands, of zqPageLocations; 0 for none.
+int16_t EdgeOf(const zqRect& place, int32_t end) {
+  const int32_t band = end / kEdgeOfPage;
+  return place.bottom <= band ? kRunsAtHead : place.top >= end - band ? kRunsAtFoot : int16_t{0};
+}
+
 /// A picture that many pages have at the very same place belongs to their design, wherever that is. It is
-/// heard on the first of them. Slides that are built up may all have a large one to look at, but then they
-/// have one title.
+/// heard on the first of them. At the head or foot two pages are enough, where there are no more. Slides that
+/// are built up may all have a large one to look at, but then they have one title.
 void FindDesign(const zqDgmPtrArray& diagrams, const Titles& titles, int32_t end, int32_t pages) {
   constexpr int32_t kPartOfPage = 8;         // as high or as wide as a small picture
   constexpr size_t kFewest = 4, kOneIn = 4;  // pages
@@ -103,15 +109,10 @@ void FindDesign(const zqDgmPtrArray& diagrams, const Titles& titles, int32_t end
     }
     const bool isSmall = ShorterSide(figures.front()->m_rect) <= end / kPartOfPage;
     const size_t count = isSmall ? figures.size() : subjects.size();
-    if (count < kFewest || kOneIn * count < static_cast<size_t>(pages)) continue;
+    const bool isOnBoth = pages == 2 && figures.size() == 2 && EdgeOf(figures.front()->m_rect, end) != 0;
+    if (!isOnBoth && (count < kFewest || kOneIn * count < static_cast<size_t>(pages))) continue;
     for (zqDgmData* const figure : figures) figure->m_isOrnament |= figure != figures.front();
   }
-}
-
-/// The edge at which something stands, of zqPageLocations; 0 for none.
-int16_t EdgeOf(const zqRect& place, int32_t end) {
-  const int32_t band = end / kEdgeOfPage;
-  return place.bottom <= band ? kRunsAtHead : place.top >= end - band ? kRunsAtFoot : int16_t{0};
 }
 
 /// Whether a text names a place on a form, as "Signature" does beside "Date" with its field: at one height,
