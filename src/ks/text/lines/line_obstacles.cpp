@@ -32,6 +32,16 @@ bool IsSteep(const zqCSO& line) {
   return line.m_visRect.Height() > kSteep * line.m_visRect.Width();
 }
 
+/// Whether something stands between two texts as a letter does that was drawn as an outline: a blank behind
+/// the one, and close to the other. A rule is thinner.
+bool StandsInWord(const zqEdges& edges, const zqRect& before, const zqRect& drawing, const zqRect& after) {
+  const int32_t size = std::max(edges.Block(before), edges.Block(after)), height = edges.Block(drawing);
+  const int32_t width = edges.Inline(drawing);
+  return height <= size && width <= height && 4 * width >= height && 2 * height >= size &&
+         2 * (edges.Start(drawing) - edges.End(before)) <= size &&
+         8 * (edges.Start(after) - edges.End(drawing)) <= size;
+}
+
 }  // namespace
 
 void zqLineObstacles::Find(zqCSO& page) {
@@ -144,7 +154,7 @@ bool zqLineObstacles::StandsBetween(const Obstacles& obstacles, zqCSO& measure, 
     const zqRect& r = **at;
     if (edges.End(a) < edges.Start(r) && edges.End(r) < edges.Start(b) &&
         edges.Before(r) < std::min(edges.After(a), edges.After(b)) &&
-        edges.After(r) > std::max(edges.Before(a), edges.Before(b)))
+        edges.After(r) > std::max(edges.Before(a), edges.Before(b)) && !StandsInWord(edges, a, r, b))
       return true;
   }
   return false;
