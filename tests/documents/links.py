@@ -240,6 +240,17 @@ def main():
                     lines(660, 10, *TEXT) + f"BT /F 6 Tf 72 120 Td 4 Ts (1) Tj /F 10 Tf 0 Ts ( {note}) Tj 0 -12 Td (on board.) Tj ET\n")
         expect("a footnote as large as the text", (page.targets(1), "Note[Span[1]Thecouncil" in page.tags), ([1], True))
 
+        # Its last line is full, and the rest stands at the foot of the next page.
+        begun = ("BT /F 12 Tf 72 700 Td (The board has measured the depth of the basin) Tj /F 6 Tf 4 Ts (1) Tj 0 Ts ET\n" +
+                 lines(660, 12, *TEXT) + "BT /F 6 Tf 72 80 Td 4 Ts (1) Tj /F 8 Tf 0 Ts ( The council meets twice a year, once in the hall of "
+                 "the old town and once in the summer on board of the) Tj 0 -10 Td (largest ship in the harbour, which takes all of "
+                 "the members and their guests out to the islands and to the) Tj ET\n")
+        rest = "lighthouse, where the depth of the water was measured for the first time.", "The lighthouse is open in summer."
+        for what, last, notes in (("a footnote that goes on", rest[0], 1), ("a footnote above small print", rest[1], 0)):
+            page = made(begun, lines(700, 12, *TEXT) + lines(70, 8, last))
+            found = re.search(r"tothe(Span\[)?" + last.replace(" ", "").replace(".", r"\."), page.tags)
+            expect(what, found is not None, notes == 1)
+
         page = made(lines(700, 12, *TEXT) + lines(240, 10, "1 000").replace("/F", "/B") + "".join(
             lines(200 - 50 * n, 10, f"{n}. Opening hours").replace("/F", "/B") + lines(188 - 50 * n, 8, *TEXT[:2]) for n in (1, 2, 3)))
         expect("amounts and small titles are no footnotes", page.tags.count("Note["), 0)

@@ -315,7 +315,47 @@ bool GoesOnNextPage(const zqPGData& text, const zqPGData& rest) {
          SurelyGoesOn(text, rest);
 }
 
+/// The slot of the text that the last note of a page goes on with at the foot of the next one, below larger
+/// letters and above the notes there; 0 when there is none.
+uint32_t RestOfNote(const zqParagraphIndex& index, uint32_t slot) {
+  const zqPGData& note = *index.CurrPGData(slot);
+  const zqPGData* above = nullptr;
+  uint32_t found = 0;
+  while (++slot < index.NumSlots()) {
+    const zqPGData* const record = index.CurrPGData(slot);
+    const zqParagraph* const paragraph = index.ParagraphOf(slot);
+    if (record == nullptr || paragraph == nullptr || paragraph->IsRunning()) continue;
+    if (record->m_page > note.m_page + 1) break;
+    if (IsFootnote(*paragraph)) {
+      if (record->m_page == note.m_page) return 0;
+      continue;
+    }
+    if (record->m_page == note.m_page) continue;
+    const bool isRest = above != nullptr && above->m_font.vSize - record->m_font.vSize >= kSameTextSize &&
+                        above->AsRead().bottom <= record->AsRead().top && paragraph->Type() == zqTextBody &&
+                        IsCutSentence(note, *record);
+    found = isRest ? slot : 0;
+    above = record;
+  }
+  return found;
+}
+
 }  // namespace
+
+int16_t CompleteNotes(const zqParagraphIndex& index) {
+  std::vector<std::pair<zqParagraph*, zqParagraph*>> notes;  // with what they go on with
+  for (uint32_t slot = 1; slot < index.NumSlots(); ++slot) {
+    zqParagraph* const note = index.ParagraphOf(slot);
+    if (note == nullptr || index.CurrPGData(slot) == nullptr || !IsFootnote(*note)) continue;
+    if (const uint32_t rest = RestOfNote(index, slot)) notes.emplace_back(note, index.ParagraphOf(rest));
+  }
+  for (const auto& [note, rest] : notes) {
+    zqContainer* const span = MakeSpan(*rest);
+    if (span == nullptr || !note->FirstKid()->Append(span) || !zqCSO::Delete(rest, false))
+      return zqStatusNoMemory;
+  }
+  return zqStatusOK;
+}
 
 int16_t CompleteItems(const zqParagraphIndex& index) {
   std::vector<zqCSO*> emptied;  // the index knows them to the end

@@ -40,7 +40,8 @@ bool zqResolveDocStruct::Process(zqCSO* document) {
   for (zqCSO* kid : zqAllKids(*document)) {
     if (!MarkTextColumns(*kid)) return SetError(zqStatusNoMemory);
   }
-  status = CompleteItems({*records, *document, PageIndex()});
+  status = CompleteNotes({*records, *document, PageIndex()});
+  if (status == zqStatusOK) status = CompleteItems({*records, *document, PageIndex()});
   if (status == zqStatusOK) status = CombineParagraphs({*records, *document, PageIndex()}, *document);
   if (status != zqStatusOK) return SetError(status);
   DropEmptyContainers(*document);
