@@ -309,6 +309,19 @@ RowRange WithoutTextsApart(const zqLineMatrix& matrix, RowRange block, int32_t m
   return block;
 }
 
+/// Whether the last row is a text that stands closer to what follows, and looks like no cell: it is the title
+/// there.
+bool EndsWithNextTitle(const zqLineMatrix& matrix, RowRange block) {
+  const int32_t last = block.end - 1;
+  if (block.Count() <= 2 || block.end == RowCount(matrix) || matrix[last].lines.size() > 1 ||
+      GapAbove(matrix, last) <= GapAbove(matrix, block.end))
+    return false;
+  const zqWSTText& title = matrix[last].lines[0];
+  return std::none_of(matrix.begin() + block.first, matrix.begin() + last, [&](const zqWSTLine& row) {
+    return std::ranges::any_of(row.lines, [&](const zqWSTText& cell) { return LookAlike(title, cell); });
+  });
+}
+
 /// Finds the columns that a few wide cells hide, and the rows whose cells wrap.
 void RefineGrid(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout& table) {
   if (table.rows.Count() != RowCount(matrix)) return;
@@ -332,6 +345,7 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   auto block = BlockSearch(page, matrix, minLineHeight, state).NeedToSplit(gapCount);
   if (!block) return false;
   if (!state.dashFramed) *block = WithoutTextsApart(matrix, *block, minLineHeight);
+  if (EndsWithNextTitle(matrix, *block)) --block->end;
   while (block->Count() > 1 && block->end < RowCount(matrix) &&
          GoesOnAsText(matrix[block->end - 1], matrix[block->end]))
     --block->end;
