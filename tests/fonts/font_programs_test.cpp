@@ -317,6 +317,41 @@ TEST(TrueTypeProgram, TellsWhatACompositeFontSaysWithoutAMap) {
   }
 }
 
+/// A "name" table: texts in two bytes for each letter, with what each of them is.
+std::string namesOf(const std::vector<std::pair<std::uint32_t, std::string>>& names) {
+  const auto count = static_cast<std::uint32_t>(names.size());
+  std::string head = words({0, count, 6 + 12 * count}), data;
+  for (const auto& [kind, name] : names) {
+    head += words({3, 1, 0x409, kind, static_cast<std::uint32_t>(2 * name.size()),
+                   static_cast<std::uint32_t>(data.size())});
+    for (const char c : name) data += "\0"s + c;
+  }
+  return head + data;
+}
+
+TEST(TrueTypeProgram, IsBoldUnlessItCallsItselfPlain) {
+  const struct {
+    std::uint32_t style;
+    std::string names;
+    bool isBold;
+  } cases[] = {
+      {1, "", true},
+      {0, "", false},
+      {1, namesOf({{2, "Regular"}, {4, "Harbour Sans"}, {6, "HarbourSans-Regu"}}), false},
+      {1, namesOf({{2, "Bold"}, {4, "Harbour Sans Bold"}}), true},
+      {1, namesOf({{2, "Regular"}, {4, "Harbour+Bold0"}}), true},
+      {1, namesOf({{2, "Regular"}}).substr(0, 20), true},
+  };
+  for (const auto& [style, names, isBold] : cases) {
+    FontFile file(
+        {"<</Subtype/TrueType /BaseFont/F2 /FontDescriptor<</FontBBox[0 0 1 1] /FontFile2 3 0 R>> >>",
+         FontFile::stream(
+             ttProgram({{"head", std::string(44, '\0') + words({style, 0, 0, 0, 0})}, {"name", names}}))});
+    ASSERT_TRUE(file.font());
+    EXPECT_EQ(IsBoldWithoutName(*file.font()), isBold) << style << names;
+  }
+}
+
 // ---- Programs that come from the host ----
 
 std::string streamData;
