@@ -1,6 +1,7 @@
 #include "ks/cleanup/artifacts/hidden_graphics.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "engine/sub_grid.h"
@@ -27,7 +28,81 @@ bool IsInArtifact(const zqCSO* object) { return object->GetMy(zqTypeArtifact) !=
 
 bool IsQuarterTurns(float angle) { return std::abs(std::sin(2 * angle)) < 0.001f; }
 
+/// What the curve of a round corner cuts off from the box. `bend` holds the curve's two ends with its control
+/// points between them, which stand on the way to the corner.
+void CutCorner(const std::array<zqPoint, 4>& bend, const zqPoint& corner, zqComplex& box) {
+  constexpr int kPieces = 8;
+  zqPoint from = bend[0];
+  for (int i = 1; i <= kPieces; ++i) {
+    const double t = static_cast<double>(i) / kPieces, u = 1 - t;
+    const auto at = [&](int32_t zqPoint::*axis) {
+      return zqClampCoord(std::round(u * u * u * bend[0].*axis + 3 * t * u * u * bend[1].*axis +
+                                     3 * t * t * u * bend[2].*axis + t * t * t * bend[3].*axis));
+    };
+    const zqPoint to(at(&zqPoint::y), at(&zqPoint::x));
+    zqRect piece;
+    for (const zqPoint& point : {from, to, zqPoint(corner.y, from.x), zqPoint(corner.y, to.x)})
+      piece.Enclose(point);
+    box -= piece;
+    from = to;
+  }
+}
+
+/// What a filled box with four round corners paints; nothing for any other path. A dot, which has no sides,
+/// is part of a drawing.
+zqComplex InsideRoundBox(const std::vector<int32_t>& path) {
+  const std::vector<zqPathOperation> operations = zqOperationsOf(path);
+  zqRect box;
+  for (const zqPathOperation& one : operations) {
+    if (one.code != zqPathClose) box.Enclose(one.End());
+  }
+  const auto isOnSide = [&](const zqPoint& a, const zqPoint& b) {
+    return (a.x == b.x && (a.x == box.left || a.x == box.right - 1)) ||
+           (a.y == b.y && (a.y == box.top || a.y == box.bottom - 1));
+  };
+  const auto isBetween = [](const zqPoint& point, const zqPoint& a, const zqPoint& b) {
+    zqRect way;
+    way.Enclose(a);
+    way.Enclose(b);
+    return way.IsPointIn(point);
+  };
+  zqComplex inside;
+  inside.Set(box);
+  std::vector<zqPoint> corners;
+  bool hasSide = false;
+  zqPoint pen;
+  for (const zqPathOperation& one : operations) {
+    if ((one.code == zqPathMove) != (&one == &operations.front())) return {};
+    if (one.code == zqPathClose) continue;
+    const zqPoint end = one.End();
+    if (one.code == zqPathCurve) {
+      const zqPoint ahead(pen.y, end.x), below(end.y, pen.x);
+      const zqPoint corner =
+          isOnSide(pen, ahead) && isOnSide(ahead, end) && isBetween(one.Point(0), pen, ahead) ? ahead : below;
+      if (!isOnSide(pen, corner) || !isOnSide(corner, end) || !isBetween(one.Point(0), pen, corner) ||
+          !isBetween(one.Point(1), corner, end) || std::ranges::count(corners, corner) > 0)
+        return {};
+      corners.push_back(corner);
+      CutCorner({pen, one.Point(0), one.Point(1), end}, corner, inside);
+    } else if (one.code != zqPathMove && (one.code != zqPathLine || !isOnSide(pen, end))) {
+      return {};
+    }
+    hasSide |= one.code == zqPathLine && pen != end;
+    pen = end;
+  }
+  return hasSide && corners.size() == 4 && isOnSide(pen, operations.front().End()) ? inside : zqComplex();
+}
+
 bool AllPaintTheirOutlines(const zqObjList<zqCSO>& parts);
+
+/// Whether no pattern, dash or clip leaves holes in a path.
+bool IsSolid(const zqCSO& cover) {
+  const auto* const clip = zqClipOf(cover);
+  return cover.IsCoveringObject() && (clip == nullptr || clip->exact) && cover.IsOfType(zqAnyPath) &&
+         !cover.m_fillColor.IsPattern() && !cover.m_strokeColor.IsPattern() &&
+         (!static_cast<const zqGraphic&>(cover).m_stroked ||
+          static_cast<const zqGraphic&>(cover).m_dashStyle == zqLineSolid);
+}
 
 /// Outlines err on the large side, which is safe for asking what overlaps. But what they cover is deleted, so
 /// only objects count that leave no hole, gap or corner of theirs unpainted.
@@ -41,10 +116,21 @@ bool PaintsItsOutline(const zqCSO& cover) {
     if (image.m_pieces != nullptr) return AllPaintTheirOutlines(*image.m_pieces);
     return !image.m_shading && IsQuarterTurns(image.m_rotation) && IsQuarterTurns(image.m_skew);
   }
-  if (!cover.IsOfType(zqAnyPath) || cover.m_fillColor.IsPattern() || cover.m_strokeColor.IsPattern())
-    return false;
-  const auto& path = static_cast<const zqGraphic&>(cover);
-  return (!path.m_stroked || path.m_dashStyle == zqLineSolid) && zqHasExactOutline(path.m_data);
+  return IsSolid(cover) && zqHasExactOutline(static_cast<const zqGraphic&>(cover).m_data);
+}
+
+/// Adds what an object hides for certain.
+void AddHidden(const zqCSO& cover, zqOutline& hidden) {
+  if (PaintsItsOutline(cover)) {
+    hidden += cover.VisOutline();
+  } else if (cover.IsOfType(zqTypeCompressed)) {
+    const auto& parts = static_cast<const zqCmprCSO&>(cover).m_members;
+    for (auto it = parts.initIterator(); const zqCSO* part = it++;) AddHidden(*part, hidden);
+  } else if (IsSolid(cover) && static_cast<const zqGraphic&>(cover).m_filled) {
+    zqComplex inside = InsideRoundBox(static_cast<const zqGraphic&>(cover).m_data);
+    inside &= cover.VisOutline().GetComplex();  // as far as its clip lets it through
+    hidden += inside;
+  }
 }
 
 bool AllPaintTheirOutlines(const zqObjList<zqCSO>& parts) {
@@ -228,9 +314,7 @@ bool zqRmvCoveredGraphics::IsCoveredByPartners(zqCSO& object) {
   for (const zqCSO* cover : covers) area += cover->VisOutline().Area();
   if (area < outline->Area()) return false;
   zqOutline covered;
-  for (const zqCSO* cover : covers) {
-    if (PaintsItsOutline(*cover)) covered += cover->VisOutline();
-  }
+  for (const zqCSO* cover : covers) AddHidden(*cover, covered);
   return covered.Contains(*outline, 100);
 }
 
