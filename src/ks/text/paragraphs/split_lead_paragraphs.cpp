@@ -234,6 +234,17 @@ bool AreBrokenAtWill(const std::vector<zqTextLine*>& lines) {
          AreLinesOfAddress(lines) || std::ranges::none_of(View(WideTextOf(*lines[0])), IsSmallLetter);
 }
 
+/// Whether texts stand apart and only full lines are close to the next one: those go on, also with a number
+/// or a name. Had one of them room for more, each group would be a list of lines.
+bool StandCloseOnlyWhenFull(const std::vector<Reference>& places, const std::vector<bool>& mayWrap,
+                            int64_t wide) {
+  if (wide == INT64_MAX) return false;
+  for (size_t i = 1; i < places.size(); ++i) {
+    if (!mayWrap[i] && places[i - 1].DistanceTo(places[i]) <= wide) return false;
+  }
+  return true;
+}
+
 /// Where each line from the second on begins an entry of its own, as in the list of what a dish needs: most
 /// of the lines were finished before the longest of them was full, or each begins with a number. Those of a
 /// verse or an address go on in a small letter or after a comma now and then. Where all begin with capitals
@@ -297,6 +308,7 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
     return begins;
   }
   if (isCentred) return {};
+  wraps = wraps || StandCloseOnlyWhenFull(places, mayWrap, wide);
   const bool arePoints = finished <= others;
   if ((finished < fewest && (numbered == 0 || arePoints)) || (arePoints && hasSentences)) return {};
   const auto isPoint = [&](size_t i) {
