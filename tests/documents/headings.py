@@ -520,11 +520,14 @@ def pictures():
 
 
 def single_titles():
-    """An advertisement whose title is a sentence, and two sheets that begin with the same title."""
+    """An advertisement whose title is a sentence, two sheets that begin with the same title, and rules for a page of the
+    web, which its title names, and a line below them, too."""
     text = "/F 11 Tf (Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) ' " * 3
     title = "(The best boats for rivers) ' (and lakes may now) ' (be bought) ' (in our harbour.) '"
     sheets = [f"BT 14 TL 72 740 Td /B 14 Tf (Boats for Sale) ' 0 -14 Td {text} /B 11 Tf 0 -14 Td ({name}) ' {text} ET" for name in ("Ferries", "Rafts")]
-    return [[f"BT 30 TL 72 740 Td /F 26 Tf {title} 14 TL 0 -30 Td {text} 0 -14 Td {text} ET"], sheets]
+    page = "www.harbour.example"
+    rules = f"BT 14 TL 72 740 Td /B 18 Tf (Rules for the use of {page}) ' 0 -14 Td {text} /B 14 Tf 0 -14 Td (Boats) ' {text} /B 18 Tf 0 -20 Td (There is more of this at {page}) ' 0 -14 Td {text} ET"
+    return [[f"BT 30 TL 72 740 Td /F 26 Tf {title} 14 TL 0 -30 Td {text} 0 -14 Td {text} ET"], sheets, [rules]]
 
 
 def bill():
@@ -1194,7 +1197,8 @@ def main():
         "speakers, also at the end of a page": (speakers[:-8], [*["ANNA", "BEN"] * 4, "ANNA"] * 4),
         "names below pictures": (pictured, ["1 Water", "2 Roads"]),
         "a sentence in display type, and the title that two sheets have in common": (
-            single, [["The best boats for rivers and lakes may now be bought in our harbour."], ["Boats for Sale", "Ferries", "Rafts"]]),
+            single, [["The best boats for rivers and lakes may now be bought in our harbour."], ["Boats for Sale", "Ferries", "Rafts"],
+                     ["Rules for the use of www.harbour.example", "Boats"]]),
         "a heading in capitals below running text is no title of all": (below_text, ["H1 ABSTRACT", "H1 Boats", "H1 Nets", "H1 Lamps"]),
         "ways that begin as a byline does, small titles in capitals, and a byline": (
             plain, [["How to Find Us", "By Train", "By Car", "By Boat"], ["Harbour News", "OLD BOATS", "NEW BOATS", "NETS"], ["Harbour News"]]),

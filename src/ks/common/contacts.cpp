@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "foundation/letter_case.h"
+#include "foundation/word_count.h"
+#include "ks/common/scripts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 
@@ -121,6 +123,17 @@ bool HasNetAddress(std::wstring_view text) {
 bool TellsContact(std::wstring_view text) {
   const auto isNameInWeb = [](std::wstring_view word) { return word.starts_with(L'@') && word.size() > 1; };
   return HasTelephoneNumber(text) || HasNetAddress(text) || AnyWord(text, isNameInWeb);
+}
+
+bool LeadsToPageOfWeb(std::wstring_view text) {
+  const size_t end = text.find_last_not_of(kBlanksOfText);
+  if (end == text.npos) return false;
+  text = text.substr(0, end + 1);
+  const size_t blank = text.find_last_of(kBlanksOfText);
+  if (blank == text.npos) return false;
+  const std::wstring_view phrase = text.substr(0, blank), address = text.substr(blank + 1);
+  return HasNetAddress(address) && address.find(L'@') == address.npos && !TellsContact(phrase) &&
+         CountWords(phrase) > 1 && EndsWithCommonWord(phrase);
 }
 
 bool HasPlaceNumber(std::wstring_view text) {

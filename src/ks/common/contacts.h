@@ -9,6 +9,9 @@ bool HasTelephoneNumber(std::wstring_view text);
 bool HasNetAddress(std::wstring_view text);
 /// Such a number or address, or "@lee".
 bool TellsContact(std::wstring_view text);
+/// Whether a phrase leads to the address of a page that it ends with, as in the title "Accessibility
+/// statement for www.harbour.example". That of a letter has only the name of who writes it before.
+bool LeadsToPageOfWeb(std::wstring_view text);
 /// "3 Pier Road" and "LYON 69003" have the number of a house or place. That of a year is none, nor "24-hour".
 bool HasPlaceNumber(std::wstring_view text);
 /// "EX2 4AB", and not a mere number.

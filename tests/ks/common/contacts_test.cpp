@@ -32,6 +32,23 @@ TEST(Contacts, AreKnownByNumberOrAddress) {
     EXPECT_EQ(TellsContact(text), tells) << testing::PrintToString(text);
 }
 
+TEST(Contacts, PhrasesLeadToPagesOfTheWeb) {
+  const struct {
+    std::wstring_view text;
+    bool leads;
+  } cases[] = {
+      {L"Accessibility statement for https://harbour.example/ ", true},
+      {L"Rules for the use of www.harbour.example", true},
+      {L"Harbour Trust www.harbour.example", false},
+      {L"Write a letter to lee@harbour.example", false},
+      {L"Call 0800 123 4567 or look at www.harbour.example", false},
+      {L"https://harbour.example", false},
+      {L" ", false},
+  };
+  for (const auto& [text, leads] : cases)
+    EXPECT_EQ(LeadsToPageOfWeb(text), leads) << testing::PrintToString(text);
+}
+
 TEST(Contacts, TownsHaveCodesOfManyForms) {
   for (const wchar_t* town :
        {L"80100 Abbeville", L"Old Town 94114", L"586 01 Jihlava", L"SE-820 64 Mora", L"L-1840 Remich",

@@ -235,13 +235,14 @@ class Judge {
     return at != address.npos && HasLongWord(last) && address.find(last, from) != address.npos;
   }
   /// "Tel. 0800 123 4567" or "(c) 2008 Harbour Trust", or a line of an address, between the name of who lives
-  /// there and such a number. What counts may name a page of the web, and a sentence may name a number below
-  /// its title.
+  /// there and such a number. What counts may name a page of the web, and so may what the document begins
+  /// with; and a sentence may name a number below its title.
   bool IsContact() const {
     if (Counts()) return false;
     const zqTmpStr<wchar_t> own = m_record.m_unicode.Get();
-    return NamesColumns() || TellsContact(View(own)) || IsNameOverAddress() || IsAddress(m_record) ||
-           IsCopyrightNotice(View(own)) ||
+    const bool isTitleOfPage = m_before == nullptr && LeadsToPageOfWeb(View(own));
+    return NamesColumns() || (TellsContact(View(own)) && !isTitleOfPage) || IsNameOverAddress() ||
+           IsAddress(m_record) || IsCopyrightNotice(View(own)) ||
            (m_before != nullptr && m_before->m_page == m_record.m_page &&
             (m_doc.index.EndOfAddress(m_slot) != nullptr ||
              m_doc.index.EndOfAddress(m_doc.index.PrevSlot(m_slot)) == &m_record));
