@@ -135,6 +135,8 @@ bool zqPDFData::GetAnnotData(zqCSO* object, ObxObj dict, VylCntType kind) {
       break;
     case VylCntFreeText:
       annot.m_kind = zqAnnotText;
+      annot.m_shortDesc->fromDocument =
+          UniStringValue(HostDictGet(dict, SL_Atoms::Contents_K), annot.m_shortDesc->text);
       break;
     case VylCntOtherAnnot:
       annot.m_kind = zqAnnotNote;

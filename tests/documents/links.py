@@ -216,6 +216,11 @@ def main():
         expect("notes, stamps and films are no links", ("Link[" in page.tags, page.tags.count("Object["), page.tags.count("Annot[") > 0),
                (False, len(others), True))
 
+        # One was typed into, the other was left empty.
+        page = made(lines(700, 10, *TEXT), links="".join(
+            f"<</Type/Annot/Subtype/FreeText/Rect[{left} 684 {left + 20} 698]{said}>>" for left, said in ((90, ""), (300, "/Contents(Closed)"))))
+        expect("an empty text cuts no sentence", [part.count("Theharbour") for part in page.tags.split("Annot[")], [1, 3, 0])
+
         layered = f"/OC /L BDC\n{NOTED}EMC\n" + lines(400, 30, "DRAFT", x=250)
         joined = NOTED.replace("( The council", "(The council")
         low = NOTED.replace("4 Ts", "2.5 Ts")
