@@ -56,6 +56,11 @@ CASES = {
         [sheet("B 11 Lesson #1 - Boats", "", *TEXT * 2, "B 11 Lesson #2 - for all", "B 11 who work with nets and boats", "B 11 in the harbour or on the sea", "",
                *TEXT * 2, "B 11 Lesson #3 - Lamps", "", *TEXT * 2)],
         ["H1 Lesson #1 - Boats", "H1 Lesson #2 - for all who work with nets and boats in the harbour or on the sea", "H1 Lesson #3 - Lamps"]),
+    "a plain line above a text that is a list, unless it leads to that": (
+        [sheet("F 11 Notes of the harbour in March", "", "", *(f"F 11 - {words}" for words in ("Boats for the summer", "All lamps are mended", "Nets, on 29 April") * 3))],
+        ["H1 Notes of the harbour in March"]),
+    "no line that leads to a list": (
+        [sheet("F 11 The harbour needs in March:", "", "", *(f"F 11 - {words}" for words in ("Boats for the summer", "New lamps", "Nets of all kinds") * 3))], []),
     "no words that a sentence leads to": (
         [sheet("B 14 Dances", "", "F 11 The first dance of this winter will be held at", "B 11 The Old Pier", "F 11 and is free.", "", *TEXT,
                "B 14 Meals", "", "F 11 Whoever wants to eat with the crews of all the boats can do so on", "B 11 Sunday 7 June", *TEXT)],

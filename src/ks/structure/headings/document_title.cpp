@@ -41,7 +41,7 @@ bool HeadsPart(const zqPGData& heading) {
 }
 
 uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& candidates) {
-  constexpr size_t kMostLines = 8;
+  constexpr size_t kMostLines = 8, kMostAboveList = 2;
   const auto page = std::ranges::find_if(doc.index.Pages(), &zqParagraphIndex::Page::first);
   if (page == doc.index.Pages().end()) return 0;
   const auto* const found = FirstEntry(candidates.list);
@@ -62,7 +62,10 @@ uint32_t FindDocumentTitle(const zqDocSurvey& doc, const zqHeadingCandidates& ca
     }
   }
   if (lines.empty() || lines.size() > kMostLines || (text == nullptr && !isAboveDiagram)) return 0;
-  if (text != heading || text == nullptr) {  // a date may stand above the title, too
+  // Where the text is a list, nothing but its title stands above, however plain, unless it leads to that.
+  const bool isAboveList = heading == nullptr && text != nullptr && text->m_type == zqTextListItem &&
+                           lines.size() <= kMostAboveList && !HeadsPart(*doc.index.CurrPGData(lines.back()));
+  if ((text != heading || text == nullptr) && !isAboveList) {  // a date may stand above the title, too
     std::erase_if(lines, [&](uint32_t slot) {
       const zqPGData& line = *doc.index.CurrPGData(slot);
       return text != nullptr ? !StandsOutFrom(line, *text) : doc.looks.AreText(line);
