@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <map>
+#include <set>
 #include <string>
 #include <tuple>
 
@@ -365,26 +366,52 @@ void AddSteps(const std::vector<TextPart>& parts, std::vector<TextTurn>& turns) 
   }
 }
 
-/// The box at an end of an arrow is the smallest there. What holds both ends is the ground of the chart.
-void AddArrows(const std::vector<TextPart>& parts, zqCSO& page, std::vector<TextTurn>& turns) {
+/// The texts that a shape holds.
+std::vector<size_t> PartsIn(const zqRect& shape, const std::vector<TextPart>& parts) {
   constexpr int32_t kInside = 75;  // percent
+  std::vector<size_t> within;
+  for (size_t i = 0; i < parts.size(); ++i)
+    if (parts[i].first != nullptr && shape.Contains(parts[i].first->m_visRect, kInside)) within.push_back(i);
+  return within;
+}
+
+/// What stands in a frame above all of its steps is their title, also where the arrows lead up to it.
+void AddTitlesOfFrames(const std::vector<TextPart>& parts, const std::set<size_t>& steps,
+                       const Objects& drawings, std::vector<TextTurn>& turns) {
+  std::set<std::pair<size_t, size_t>> found;
+  for (const zqCSO* frame : drawings) {
+    std::vector<size_t> own, others;
+    for (const size_t i : PartsIn(frame->m_visRect, parts)) (steps.contains(i) ? own : others).push_back(i);
+    if (own.size() < 2) continue;
+    int32_t top = INT32_MAX;
+    for (const size_t step : own) top = std::min(top, parts[step].place.top);
+    for (const size_t title : others)
+      for (const size_t step : own)
+        if (parts[title].place.bottom <= top) found.emplace(title, step);
+  }
+  for (const auto& [title, step] : found) turns.push_back({title, step, false});
+}
+
+/// The box at an end of an arrow is the smallest there. What holds both ends is the ground of the chart. A
+/// frame round several texts is known by the first of them.
+void AddArrows(const std::vector<TextPart>& parts, zqCSO& page, std::vector<TextTurn>& turns) {
   const Objects drawings = zqCollect(page, zqAnyPath, zqTypeTable);
+  std::set<size_t> steps;  // in boxes of their own
   const auto partAt = [&](const zqPoint& end, const zqPoint& other, double reach) {
-    size_t found = parts.size();
+    std::vector<size_t> found;
     uint64_t area = UINT64_MAX;
     for (const zqCSO* shape : drawings) {
       const zqRect& place = shape->m_visRect;
       if (!Inflated(place, zqClampCoord(reach)).IsPointIn(end) || place.IsPointIn(other) ||
           place.Area() >= area)
         continue;
-      const auto part = std::ranges::find_if(parts, [&](const TextPart& one) {
-        return one.first != nullptr && place.Contains(one.first->m_visRect, kInside);
-      });
-      if (part == parts.end()) continue;
-      found = static_cast<size_t>(part - parts.begin());
+      std::vector<size_t> within = PartsIn(place, parts);
+      if (within.empty()) continue;
+      found = std::move(within);
       area = place.Area();
     }
-    return found;
+    if (found.size() == 1) steps.insert(found.front());
+    return found.empty() ? parts.size() : found.front();
   };
   std::vector<TextTurn> own;
   for (const zqArrow& arrow : FindArrows(drawings)) {
@@ -396,7 +423,9 @@ void AddArrows(const std::vector<TextPart>& parts, zqCSO& page, std::vector<Text
   const auto leadsOn = [&](const TextTurn& turn) {
     return std::ranges::count(own, turn.second, &TextTurn::first) > 0;
   };
-  if (std::ranges::any_of(own, leadsOn)) turns.insert(turns.end(), own.begin(), own.end());
+  if (std::ranges::none_of(own, leadsOn)) return;
+  turns.insert(turns.end(), own.begin(), own.end());
+  AddTitlesOfFrames(parts, steps, drawings, turns);
 }
 
 /// A title with nothing beside it is over all columns where it stands in the middle of the page. The largest
