@@ -332,6 +332,14 @@ def code():
     return [f"BT 14 TL 72 720 Td {' '.join(parts)} ET"]
 
 
+def charter():
+    """A dash stands between the numbers of its articles and their names. One of these rises above its number."""
+    text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays, and then) ' (pays what the office asks for.) '"
+    parts = [f"/B 12 Tf 0 -24 Td (Article {n} - ) ' /B {14 if n == 2 else 12} Tf ({name}) Tj /F 11 Tf 0 -10 Td {text} 0 -10 Td {text}"
+             for n, name in enumerate(("Boats", "\\311clairs", "Nets", "Lamps", "Piers", "Hooks"), 1)]
+    return [f"BT 14 TL 72 740 Td {' '.join(part)} ET" for part in (parts[:3], parts[3:])]
+
+
 REMARK = "/F 11 Tf 0 -8 Td (Whoever comes to the harbour shows a paper with the name of a boat, and says how) ' (long it stays.) ' 0 -14 Td /B 11 Tf"
 
 
@@ -872,6 +880,8 @@ def main():
             ruled_by.append([text.strip() for _, tag, text in elements(host, place / "statutes.pdf", place) if re.fullmatch(r"H\d", tag)])
         (place / "code.pdf").write_text(pdf(code()))
         coded = [text.strip() for _, tag, text in elements(host, place / "code.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "charter.pdf").write_text(pdf(charter(), bold="<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold/Encoding/WinAnsiEncoding>>"))
+        chartered = [text.strip() for _, tag, text in elements(host, place / "charter.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "regulation.pdf").write_text(pdf(regulation()))
         regulated = [f"{tag} {text.strip()}" for _, tag, text in elements(host, place / "regulation.pdf", place) if re.fullmatch(r"H\d", tag)]
         alone = []
@@ -1117,6 +1127,8 @@ def main():
         "articles in the type of their text": (
             ruled_by, [["Rules of the Harbour", *(f"Art. {n}." for n in range(1, 7))], ["Rules of the Harbour", "PRIMERO.-", "SEGUNDO.-", "TERCERO.-", "CUARTO.-", "QUINTO.-", "SEXTO.-"]]),
         "articles with bold numbers, and no paragraphs of theirs": (coded, [f"Art. {n}" for n in range(1, 5)]),
+        "articles with a dash before their names": (
+            chartered, [f"Article {n} - {name}" for n, name in enumerate(("Boats", "\u00c9clairs", "Nets", "Lamps", "Piers", "Hooks"), 1)]),
         "chapters that look like warnings, but hold numbered parts": (
             regulated, ["H1 Rules of the Harbour", "H2 1. Purpose", "H2 2. Words", "H2 3. Services", "H3 3.1 Boats", "H3 3.2 Nets",
                         "H2 4. Order", "H3 4.1 Fees", "H3 4.2 Lamps", "H2 5. Appeals"]),

@@ -39,9 +39,8 @@ TitlesBySeries FindTitles(const zqParagraphIndex& index) {
     const zqPGData* const record = index.CurrPGData(slot);
     if (record == nullptr) continue;
     const bool isLine = !record->m_hasLead && LineCount(*record) <= kMostLines && IsBoldFont(record->m_font);
-    const zqPGData* const title = record->m_title != nullptr ? record->m_title.get()
-                                  : isLine                   ? record
-                                                             : nullptr;
+    // The number that "Article 5 - Fees" begins with is no title apart from the rest of its line.
+    const zqPGData* const title = isLine ? record : record->m_title.get();
     if (title == nullptr) continue;
     const zqSeriesLabel label = CountingLabelOf(*title);
     if (!label.count.empty() && !label.alone)
