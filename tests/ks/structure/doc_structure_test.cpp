@@ -1179,6 +1179,15 @@ TEST_F(DocStructure, ARowOfStrokesIsNoHeading) {
   EXPECT_EQ(Analyse(), "Part[H1:Water P: P:Town P:text]");
 }
 
+TEST_F(DocStructure, DotsThatLeadToAValueMakeARowAndLeftOutWordsATitle) {
+  for (const char* line :
+       {"Noon ........ Soup and bread", "Evening . . . . . . Songs", "Then... the boats"}) {
+    Add(line, {"Serif-Bold", 12});
+    Add("text");
+  }
+  EXPECT_EQ(Analyse(), "P:Noon P:text P:Evening P:text Part[H1:Then... P:text]");
+}
+
 TEST_F(DocStructure, ABoldSentenceIsNoHeading) {
   for (const char* words :
        {"The board met at six and Anna Lee, Ben Hall and Carl Otto came.",

@@ -109,6 +109,23 @@ bool TellsNumbers(std::wstring_view text) {
          text.size() <= text.find_last_of(L"0123456789") + 1 + kLongestUnit;
 }
 
+/// "6:00 p.m. ........ Supper": dots lead from a name to its value. Three stand for words that are left out.
+bool HasLeaderWithin(std::wstring_view text) {
+  constexpr int32_t kFewestDots = 5;
+  int32_t dots = 0;
+  bool begun = false;
+  for (const wchar_t c : text) {
+    if (c == L'.' || c == L'\u2026') {
+      dots += c == L'.' ? 1 : 3;
+    } else if (c != L' ' && c != L'\u00A0') {
+      if (begun && dots >= kFewestDots) return true;
+      dots = 0;
+      begun = true;
+    }
+  }
+  return false;
+}
+
 /// Decides whether one paragraph is a heading (IsHeading). All else in it is what speaks for that or against,
 /// and numbers are points above the size of the body text where nothing else is said.
 class Judge {
@@ -454,11 +471,11 @@ bool Judge::LooksLikeHeading() const {
 /// By what it says, whatever it looks like.
 bool Judge::IsNoTitle() const {
   const zqTmpStr<char>& text = m_record.m_text;
-  return AsksForAnswer(View(m_record.m_unicode.Get())) || IsAllDigDotSpace(View(text)) ||
-         IsAllDotSpaceCJK(m_record.m_unicode.Get()) || !HasLetters(m_record) || IsRemark() ||
-         IsNamedValue() || IsValueBelowName() || TellsOfTitle() || IsCommand(m_record) ||
-         IsFormula(m_record) || IsContact() || RefersToPage() || IsWithinText() || IsCompanyAmidText() ||
-         IsAsideBelowText() || GreetsSomebody() || IsOfSeveralSentences(m_record);
+  return AsksForAnswer(View(m_record.m_unicode.Get())) || HasLeaderWithin(View(m_record.m_unicode.Get())) ||
+         IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) ||
+         !HasLetters(m_record) || IsRemark() || IsNamedValue() || IsValueBelowName() || TellsOfTitle() ||
+         IsCommand(m_record) || IsFormula(m_record) || IsContact() || RefersToPage() || IsWithinText() ||
+         IsCompanyAmidText() || IsAsideBelowText() || GreetsSomebody() || IsOfSeveralSentences(m_record);
 }
 
 // --- The neighbourhood
