@@ -85,6 +85,16 @@ CASES = {
     "nobody who signs, but a title at the right of its text": (
         [sheet("B 14 Fees", "", *TEXT, "", "B> 11 THE HARBOUR MASTER", "B> 12 Anna Lee", "", "F 9 AL/bm"),
          sheet("B 14 Boats", "", *TEXT, "B> 14 Nets", "", *TEXT)], ["H1 Fees", "H1 Boats", "H1 Nets"]),
+    "nobody who signs below the last sentence, but a person above what is told of him": (
+        [sheet("B 14 Fees", "", *TEXT, "B 14 Boats", "", *TEXT, "B 12 J. M. Miller", "", *TEXT, "", "B 12 A. B. Lee, Master", "F 11 Harbour Office")],
+        ["H1 Fees", "H1 Boats", "H2 J. M. Miller"]),
+    "nobody who said what stands above, but titles below that": (
+        [sheet("B^ 18 Harbour Days", "", "I^ 11 \"We never saw a boat that we did not want to mend.\"", "F^ 12 Anna Lee", "", "", *TEXT * 2,
+               "I^ 11 \"Nobody leaves the old pier without a lamp.\"", "B^ 12 Old Lamps", "", *TEXT,
+               "I^ 11 \"Whoever has no boat can swim.\"", "", "F^ 14 Summer Nights", "", *TEXT)],
+        ["H1 Harbour Days", "H2 Old Lamps", "H2 Summer Nights"]),
+    "no address at the head of a letter": (
+        [sheet("F^ 12 P. O. Box 24563 - Old Town, PA 15234", "", "", "F 11 To all masters:", "", *TEXT * 3)], []),
     "no greeting, and no long sentence that an article begins with": (
         [sheet("B 18 Harbour News", "", "B 12 Dear masters of all boats,", "", *TEXT, "B 16 New Lamps", "", "B 13 The lamps of the old pier will be lit again from the first night of winter,",
                "B 13 as the council has found a way to pay for the oil.", "", *TEXT, "B 16 Old Nets", "", *TEXT)], ["H1 Harbour News", "H2 New Lamps", "H2 Old Nets"]),

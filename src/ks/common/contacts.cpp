@@ -190,9 +190,17 @@ bool HoldsAddress(std::wstring_view text) {
            std::ranges::all_of(name, [](wchar_t c) { return c >= L'A' && c <= L'Z'; }) &&
            std::ranges::any_of(text, IsSmallLetter);
   };
-  for (size_t before = 0, at = 0; at < text.size(); before = std::exchange(at, wordBehind(at))) {
+  // That of a state, as in "Old Town, CA 94114", stands between the name and the code.
+  const auto isState = [text](size_t start, size_t end) {
+    const std::wstring_view word = text.substr(start, end - start);
+    return word.size() == 3 && IsOneOf(word[2], kBlanksOfText) &&
+           std::ranges::all_of(word.substr(0, 2), [](wchar_t c) { return c >= L'A' && c <= L'Z'; });
+  };
+  for (size_t first = 0, before = 0, at = 0; at < text.size();
+       first = std::exchange(before, std::exchange(at, wordBehind(at)))) {
     const size_t code = LengthOfPlaceCode(text.substr(at)), behind = wordBehind(at + code);
-    if (code > 0 && !isStandard(before, at) && (isTown(at, wordBehind(behind)) || isTown(before, behind)))
+    if (code > 0 && !isStandard(before, at) &&
+        (isTown(at, wordBehind(behind)) || isTown(isState(before, at) ? first : before, behind)))
       return true;
   }
   return false;
