@@ -109,6 +109,26 @@ bool TellsNumbers(std::wstring_view text) {
          text.size() <= text.find_last_of(L"0123456789") + 1 + kLongestUnit;
 }
 
+/// "A. B. Lee" and "A B Lee", but not "B. Nets" or "A Boat".
+bool BeginsWithInitials(const zqPGData& record) {
+  constexpr int32_t kMostTogether = 2;
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  int32_t initials = 0, capitals = 0;  // capitals right before
+  for (const wchar_t c : View(text)) {
+    if (CaseOf(c) == zqLetterCase::kCapital) {
+      if (++capitals > kMostTogether) return false;
+    } else if (IsSmallLetter(c)) {
+      return capitals == 1 && initials > 1;
+    } else if (c == L'.' || IsWideBlank(c)) {
+      if (initials == 0 && capitals > 1) return false;  // "EU Laws"
+      initials += std::exchange(capitals, 0);
+    } else {
+      return false;
+    }
+  }
+  return false;
+}
+
 /// "6:00 p.m. ........ Supper": dots lead from a name to its value. Three stand for words that are left out.
 bool HasLeaderWithin(std::wstring_view text) {
   constexpr int32_t kFewestDots = 5;
@@ -389,6 +409,19 @@ class Judge {
     }
     return !HeadsDiagram();
   }
+  /// "A. B. Lee" below the last sentence of a page, with his office at most below him.
+  bool SignsText() const {
+    if (m_before == nullptr || m_before->m_page != m_record.m_page || !IsStatement(*m_before) ||
+        m_before->AsRead().bottom > m_rect.top || !BeginsWithInitials(m_record) || HeadsDiagram())
+      return false;
+    for (uint32_t next = m_doc.index.NextSlot(m_slot); next != 0; next = m_doc.index.NextSlot(next)) {
+      const zqPGData& below = *m_doc.index.CurrPGData(next);
+      if (below.m_page != m_record.m_page) break;
+      if (IsStatement(below) || zqTitleLooks::AreAlike(m_record, below)) return false;
+    }
+    return true;
+  }
+
   /// "Harbour Tools, Inc." in the middle between two texts, as who signs a contract, is no larger than these.
   bool IsCompanyAmidText() const {
     constexpr std::array<std::wstring_view, 5> kForms{L", inc.", L", inc", L", ltd.", L", ltd", L", llc"};
@@ -475,7 +508,8 @@ bool Judge::IsNoTitle() const {
          IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) ||
          !HasLetters(m_record) || IsRemark() || IsNamedValue() || IsValueBelowName() || TellsOfTitle() ||
          IsCommand(m_record) || IsFormula(m_record) || IsContact() || RefersToPage() || IsWithinText() ||
-         IsCompanyAmidText() || IsAsideBelowText() || GreetsSomebody() || IsOfSeveralSentences(m_record);
+         IsCompanyAmidText() || IsAsideBelowText() || SignsText() || GreetsSomebody() ||
+         IsOfSeveralSentences(m_record);
 }
 
 // --- The neighbourhood
