@@ -409,6 +409,7 @@ class Judge {
     }
     return !HeadsDiagram();
   }
+
   /// "A. B. Lee" below the last sentence of a page, with his office at most below him.
   bool SignsText() const {
     if (m_before == nullptr || m_before->m_page != m_record.m_page || !IsStatement(*m_before) ||
@@ -420,6 +421,21 @@ class Judge {
       if (IsStatement(below) || zqTitleLooks::AreAlike(m_record, below)) return false;
     }
     return true;
+  }
+
+  /// "Anna Lee" right below what she said, and further from what follows. A title is bolder or larger.
+  bool SaidTextAbove() const {
+    constexpr float kSlightlyLarger = 1.1f;  // points
+    if (m_before == nullptr || m_before->m_page != m_record.m_page || m_lines != 1 || !MayBeName(m_record) ||
+        (IsHeavy() && !IsBoldFont(m_before->m_font)) ||
+        m_record.m_font.vSize > m_before->m_font.vSize + kSlightlyLarger)
+      return false;
+    const zqTmpStr<wchar_t> said = Trimmed(m_before->m_unicode.Get());
+    const int32_t gap = m_rect.top - m_before->AsRead().bottom;
+    return IsStatement(*m_before) && IsOneOf(said[0], L"\"\u201C\u201E\u00AB") &&
+           IsOneOf(*said.LastChar(), L"\"\u201C\u201D\u00BB") && gap >= 0 && gap < m_lineHeight &&
+           (m_after == nullptr || m_after->m_page != m_record.m_page ||
+            m_after->AsRead().top - m_rect.bottom > 2 * gap);
   }
 
   /// "Harbour Tools, Inc." in the middle between two texts, as who signs a contract, is no larger than these.
@@ -508,7 +524,7 @@ bool Judge::IsNoTitle() const {
          IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) ||
          !HasLetters(m_record) || IsRemark() || IsNamedValue() || IsValueBelowName() || TellsOfTitle() ||
          IsCommand(m_record) || IsFormula(m_record) || IsContact() || RefersToPage() || IsWithinText() ||
-         IsCompanyAmidText() || IsAsideBelowText() || SignsText() || GreetsSomebody() ||
+         IsCompanyAmidText() || IsAsideBelowText() || SignsText() || SaidTextAbove() || GreetsSomebody() ||
          IsOfSeveralSentences(m_record);
 }
 
