@@ -39,3 +39,10 @@ with tempfile.TemporaryDirectory() as folder:
     other.chmod(0o755)
     told = subprocess.run([command, article, "--printer", other, "--page", "1"], capture_output=True)
     assert line in told.stdout.split(b"\n"), told
+
+    # Signs are looked for, too, where somebody asks for nothing else.
+    other.write_bytes(b"#!/bin/sh\ncat <<'END'\n=== 0 Add Word Breaks (Standard Initial)\nPage\n"
+                      b'  TextRun "Name:"\n  TextRun "...."\nEND\n')
+    told = subprocess.run([command, article, "--printer", other, "--page", "1", "--text", "..."], capture_output=True,
+                          text=True, timeout=60)
+    assert '"...."' in told.stdout and "Name" not in told.stdout, told.stdout
