@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -378,9 +379,72 @@ class RuledHead {
     m_rules = std::move(kept);
   }
 
+  /// The names in the last row of the head, by columns. None where one stands over several.
+  std::vector<zqTextLine*> LastNames() const {
+    std::vector<zqTextLine*> names(m_columns.size());
+    for (zqTextLine* line : zqLinesOf(*m_rows[m_head - 1].object)) {
+      const auto isBelow = [&](const ValueColumn& column) {
+        return segm::Overlap(column.text.XProj(), VisibleRectOf(*line).XProj());
+      };
+      const auto column = std::ranges::find_if(m_columns, isBelow);
+      if (column == m_columns.end() || std::any_of(column + 1, m_columns.end(), isBelow)) return {};
+      zqTextLine*& name = names[static_cast<size_t>(column - m_columns.begin())];
+      if (std::exchange(name, line)) return {};
+    }
+    return names;
+  }
+
+  /// Whether each group of so many columns, from the first one on, has a name of its own over its middle. One
+  /// that is nearer to a single name below is the beginning of that.
+  bool HaveCommonNames(const std::vector<zqTextLine*>& below, size_t first, size_t size) const {
+    std::vector<zqTextLine*> above;
+    for (size_t i = 0; i + 1 < m_head; ++i)
+      for (zqTextLine* line : zqLinesOf(*m_rows[i].object))
+        if (VisibleRectOf(*line).right > m_columns[first].text.left) above.push_back(line);
+    if (above.size() != (below.size() - first) / size) return false;
+    const auto middleOf = [](zqTextLine* line) { return segm::Middle(VisibleRectOf(*line).XProj()); };
+    std::ranges::sort(above, {}, middleOf);
+    std::set<std::wstring> texts;
+    for (size_t i = 0; i < above.size(); ++i) {
+      const size_t start = first + i * size;
+      const int32_t name = middleOf(above[i]);
+      const int32_t apart =
+          std::abs(name - segm::Middle({m_columns[start].text.left, m_columns[start + size - 1].text.right}));
+      for (size_t k = 0; k < size; ++k)
+        if (2 * k + 1 != size && std::abs(name - middleOf(below[start + k])) <= apart) return false;
+      if (!texts.emplace(View(Trimmed(WideTextOf(*above[i])))).second) return false;
+    }
+    return true;
+  }
+
+  /// Where the same names come again and again, those above tell them apart, also without a line between.
+  /// They are taken for underlined.
+  void RuleOffCommonNames() {
+    if (m_head < 2) return;
+    const std::vector<zqTextLine*> names = LastNames();
+    const auto isSame = [](zqTextLine* a, zqTextLine* b) {
+      return a && b && View(Trimmed(WideTextOf(*a))) == View(Trimmed(WideTextOf(*b)));
+    };
+    for (size_t first = 1; first + 4 <= names.size(); ++first) {
+      for (size_t size = 2; first + 2 * size <= names.size(); ++size) {
+        const auto start = names.begin() + static_cast<std::ptrdiff_t>(first);
+        if ((names.size() - first) % size != 0 ||
+            !std::equal(start + static_cast<std::ptrdiff_t>(size), names.end(), start, isSame) ||
+            !HaveCommonNames(names, first, size))
+          continue;
+        const int32_t above = m_rows[m_head - 2].text.bottom;
+        const int32_t y = segm::Middle({above, std::max(above, m_rows[m_head - 1].text.top)});
+        for (size_t i = first; i < names.size(); i += size)
+          m_rules.push_back({y, y, m_columns[i].text.left, m_columns[i + size - 1].text.right});
+        return;
+      }
+    }
+  }
+
   /// Each storey but the last ends with the lines under its names.
   bool FindNames() {
     DropShortRules();
+    if (m_rules.empty()) RuleOffCommonNames();
     std::vector<int32_t> storeyOf(m_columns.size());  // below what has been found
     int32_t storey = 0;
     for (size_t i = 0; i < m_rules.size(); ++i) {
