@@ -119,6 +119,10 @@ CASES = {
         ["H1 Harbour News", "H2 What Mr. Miller and Dr. Lee Found When They Looked at the Boats of Us All"]),
     "a title above a picture, and one with a wide colon": (
         [sheet("F^ 11 The Old Harbour School", *("",) * 18, *TEXT, "B 11 Fees\\200", "", *TEXT) + PICTURE], ["H1 The Old Harbour School", "H1 Fees\uff1a"], {"bold": WIDE_COLON}),
+    "titles of a form, of which one has a remark behind its colon": (
+        [sheet("B 14 Come to the Harbour School", "", *TEXT, *(line for title in ("About the Crew: (PLEASE PRINT CLEARLY)", "About the Boat", "What the Master Agrees to")
+                                                     for line in (f"B 11 {title}", "", "F 11 Name: ______________________________", "", "F 11 Home: ______________________________", "")))],
+        ["H1 Come to the Harbour School", "H2 About the Crew: (PLEASE PRINT CLEARLY)", "H2 About the Boat", "H2 What the Master Agrees to"]),
 }
 
 

@@ -211,11 +211,11 @@ class Judge {
   /// One of several "Place: Town Hall" or "Total 50.00" below each other, or below a table; the first or last
   /// in larger type may be a title. "Article 1: Payment" counts, and may stand above "Section A: Due Dates";
   /// "Background: Networks" may be one of the titles above text that begins so, or below larger lines that
-  /// do, or "Test 1: No Load" one of those above tables.
+  /// do, or "Test 1: No Load" one of those above tables, and "Your Boat: (please print)" has a remark.
   bool IsNamedValue() const {
     const zqTmpStr<wchar_t> text = m_record.m_unicode.Get();
     const size_t colon = View(text).find(L':');
-    const size_t value = View(text).find_first_not_of(L" \u00A0\"\u201C\u201E\u00AB", colon + 1);
+    const size_t value = View(text).find_first_not_of(L" \u00A0\"\u201C\u201E\u00AB(", colon + 1);
     const bool isTitle = colon != std::wstring_view::npos && value != std::wstring_view::npos &&
                          IsLetter(View(text)[value]) && m_doc.looks.AreTitles(m_record);
     const auto isOne = [this, isTitle](const zqPGData* record) {
