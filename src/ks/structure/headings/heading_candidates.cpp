@@ -95,6 +95,15 @@ bool IsNameWithSum(std::wstring_view text) {
          HasLetter(text.substr(0, point));
 }
 
+/// "**Lamps** - nothing to report": a bold name, and behind a dash what is said of it. What counts may be a
+/// title.
+bool IsNameWithReport(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = record.m_unicode.Get();
+  const auto isDash = [](wchar_t blank, wchar_t dash) { return IsWideBlank(blank) && IsWideDash(dash); };
+  return record.m_hasLead && SeriesLabelOf(record).count.empty() &&
+         std::ranges::adjacent_find(View(text), isDash) != View(text).end();
+}
+
 /// "Version: 1.0" and "2-4 players 60-90 min": hardly more words than numbers, with one of these at the end.
 bool TellsNumbers(std::wstring_view text) {
   constexpr size_t kLongestUnit = 4;  // " min"
@@ -229,6 +238,13 @@ class Judge {
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
            (AtMost(1.0f) ? above || below : above && below);
+  }
+  /// One of several such reports below each other. In a short one most letters are those of the name.
+  bool IsOneOfReports() const {
+    const auto isOne = [this](const zqPGData* record) {
+      return record != nullptr && record->m_page == m_record.m_page && IsNameWithReport(*record);
+    };
+    return isOne(&m_record) && (isOne(m_before) || isOne(m_after));
   }
   /// "Harbour Trust" right below "Payable to:", as another value in this type stands below another such name.
   bool IsValueBelowName() const {
@@ -522,10 +538,10 @@ bool Judge::IsNoTitle() const {
   const zqTmpStr<char>& text = m_record.m_text;
   return AsksForAnswer(View(m_record.m_unicode.Get())) || HasLeaderWithin(View(m_record.m_unicode.Get())) ||
          IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) ||
-         !HasLetters(m_record) || IsRemark() || IsNamedValue() || IsValueBelowName() || TellsOfTitle() ||
-         IsCommand(m_record) || IsFormula(m_record) || IsContact() || RefersToPage() || IsWithinText() ||
-         IsCompanyAmidText() || IsAsideBelowText() || SignsText() || SaidTextAbove() || GreetsSomebody() ||
-         IsOfSeveralSentences(m_record);
+         !HasLetters(m_record) || IsRemark() || IsNamedValue() || IsOneOfReports() || IsValueBelowName() ||
+         TellsOfTitle() || IsCommand(m_record) || IsFormula(m_record) || IsContact() || RefersToPage() ||
+         IsWithinText() || IsCompanyAmidText() || IsAsideBelowText() || SignsText() || SaidTextAbove() ||
+         GreetsSomebody() || IsOfSeveralSentences(m_record);
 }
 
 // --- The neighbourhood
