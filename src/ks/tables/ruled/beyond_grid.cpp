@@ -260,8 +260,14 @@ std::vector<zqCSO*> HeadsAbove(zqCSO& page, const zqTblPrototype& grid, const zq
   const bool areNamed = !texts.empty() && !NamesBeside(page, grid).empty();
   int32_t mostGap = areNamed ? kFreeRow : 1;
   std::vector<std::set<ptrdiff_t>> lines;  // the columns that each of them heads
+  // A column in which nothing stands, as one to tick, may have no head.
+  std::set<ptrdiff_t> filled;
+  for (zqCSO* text : zqObjectCache(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable)).In(outer, 50))
+    for (ptrdiff_t n = columnAt(VisibleRectOf(*text).left); n <= columnAt(VisibleRectOf(*text).right); ++n)
+      filled.insert(std::max<ptrdiff_t>(n, 0));
   const auto areAll = [&](const std::set<ptrdiff_t>& columns) {
-    return std::max<ptrdiff_t>(*columns.begin(), 0) + std::ssize(columns) == grid.GetNumbOfCols();
+    return std::max<ptrdiff_t>(*columns.begin(), 0) + std::ssize(columns) == grid.GetNumbOfCols() ||
+           columns == filled;
   };
 
   bool overAll = false;
