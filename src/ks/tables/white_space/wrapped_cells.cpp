@@ -373,6 +373,12 @@ class CellLines {
            std::ranges::none_of(m_lines, hasSeveral);
   }
 
+  /// Whether a sentence goes on in the next line. A name may follow, too, where the blank is left at which the
+  /// line was wrapped.
+  static bool GoesOnBelow(zqTextLine& line, zqTextLine& next) {
+    return GoesOnWithSmallLetter(line, next) ||
+           (IsPhrase(line) && !EndsSentence(line) && IsWrapped(line, next));
+  }
   /// Whether sentences go on below most of the names that have several lines beside them, as in a CV what was
   /// done in some years does: all that stands beside a name is one text, with its title and items.
   bool NamesRunningTexts() const {
@@ -383,7 +389,7 @@ class CellLines {
       ++texts;
       for (size_t row = first + 1; row < end; ++row) {
         const zqWSTText *above = m_lines[row - 1][1].last, *own = m_lines[row][1].first;
-        if (!above || !own || !GoesOnWithSmallLetter(*above->line, *own->line) ||
+        if (!above || !own || !GoesOnBelow(*above->line, *own->line) ||
             EndsEarly(*above->line, *own->line, m_ends[1]))
           continue;
         ++running;
