@@ -373,8 +373,8 @@ class CellLines {
            std::ranges::none_of(m_lines, hasSeveral);
   }
 
-  /// Whether a sentence goes on in the next line. A name may follow, too, where the blank is left at which the
-  /// line was wrapped.
+  /// Whether a sentence goes on in the next line. A name may follow, too, where the blank is left at which
+  /// the line was wrapped.
   static bool GoesOnBelow(zqTextLine& line, zqTextLine& next) {
     return GoesOnWithSmallLetter(line, next) ||
            (IsPhrase(line) && !EndsSentence(line) && IsWrapped(line, next));
