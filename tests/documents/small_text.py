@@ -113,6 +113,10 @@ PAGES = {
           (150, 650, 10, "+ 2 = 9"), (72, 638, 10, "2."), (88, 638, 10, "Two is half of"), (72, 600, 10, "Name:")],
          "0.5 w 94 699 m 156 699 l S 302 699 m 350 699 l S 88 649 m 146 649 l S 176 637 m 210 637 l S 106 599 m 200 599 l S\n"),
         ["P[The___isred,andthedooris___ofthe]", "1.___+2=9", "Twoishalfof___", "P[Name:___]"]),
+    "dots_to_write_on": (  # told once; the texts below still find their records
+        [(72, 700, 10, "Address: " + "." * 60), (72, 670, 10, "." * 69), (72, 640, 10, "." * 69), (72, 600, 18, "Your ship"),
+         (72, 580, 10, "Tell us about the ship that you are going to bring along, and"), (72, 568, 10, "who is to look after it.")],
+        ["P[Address:___]Part[H1[Yourship]P[Tellus"]),
     "limit_below_a_name": (  # that stands amid a text
         [(72, 700, 10, "Here m = max a is known."), (133, 693, 6, "i")],
         ["P[Herem=maxSpan[i]aisknown.]"]),

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "foundation/letter_case.h"
@@ -16,7 +17,9 @@
 #include "ks/common/tree_tools.h"
 #include "model/artifact.h"
 #include "model/paragraph.h"
+#include "model/struct_data_records.h"
 #include "model/text_run.h"
+#include "run/keeper_names.h"
 #include "run/text_edits.h"
 
 namespace {
@@ -105,6 +108,55 @@ void TellOf(zqCSO& leader, zqCSO& block, const std::vector<zqTextRun*>& page,
   ++zqTextEdits;
 }
 
+/// Whether a text is a paragraph of nothing but dots.
+bool IsRowOfDots(zqCSO& object) {
+  if (!object.IsOfType(zqTypeParagraph) || object.GetMy(zqTypeTableCell) != nullptr) return false;
+  const zqTextType type = static_cast<zqParagraph&>(object).Type();
+  return (type == zqTextPlain || type == zqTextBody) && IsDotted(object) &&
+         std::ranges::all_of(zqCollectAll(object, zqAllTypes), [](const zqCSO* part) {
+           return part->IsOfType(zqTypeTextRun) || part->FirstKid(true) != nullptr;
+         });
+}
+
+/// Paragraphs of nothing but dots right below a place to write on that the words before them tell.
+std::vector<zqCSO*> RowsThatGoOn(zqCSO& page, const std::vector<zqCSO*>& fields) {
+  constexpr int32_t kReach = 4;  // em
+  std::vector<zqCSO*> found;
+  const zqCSO* words = nullptr;      // that tell of the place
+  const zqTextRun* above = nullptr;  // its last row
+  for (zqCSO* object : zqCollect(page, zqTypeParagraph | zqTypeTableCell, zqTypeArtifact)) {
+    std::vector<zqTextRun*> runs = zqRunsOf(*object, zqTypeArtifact);
+    std::erase_if(runs, [](const zqTextRun* run) { return ConsistsOf(View(run->m_text), " \xA0"); });
+    if (runs.empty()) continue;
+    const auto goesOn = [&](zqTextRun* run) {
+      const int32_t distance = run->m_baseline.y - std::exchange(above, run)->m_baseline.y;
+      return IsUpright(*run) && distance >= 0 && distance <= kReach * EmOf(*run) && !HasField(*run, fields);
+    };
+    // Beside it begins another one.
+    if (above != nullptr && IsRowOfDots(*object) && runs.front()->m_baseline.y > above->m_baseline.y &&
+        segm::Overlap(object->m_visRect.XProj(), words->m_visRect.XProj()) &&
+        std::ranges::all_of(runs, goesOn)) {
+      found.push_back(object);
+      continue;
+    }
+    words = object;
+    above = runs.back()->m_appendGap ? runs.back() : nullptr;
+  }
+  return found;
+}
+
+/// The records of the paragraphs of a page, in their order; none where these are not kept.
+std::vector<uint32_t> RecordsOf(const zqPgPtrArray* records, int32_t page) {
+  std::vector<uint32_t> numbers;
+  for (uint32_t i = records != nullptr ? records->Num() : 0; i-- > 1;) {
+    const zqPGData* const record = records->Get(i);
+    if (record != nullptr && record->m_page != page) break;
+    if (record != nullptr) numbers.push_back(i);
+  }
+  std::ranges::reverse(numbers);
+  return numbers;
+}
+
 }  // namespace
 
 zqRemoveDotLeaders::zqRemoveDotLeaders(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -116,8 +168,7 @@ bool zqRemoveDotLeaders::Process(zqCSO* page) {
   const std::vector<zqCSO*> fields = zqCollect(*page, zqTypeAnnot);
   for (zqContainer* span : zqCollect<zqContainer>(*page, zqTypeContainer, zqTypeArtifact)) {
     if (!IsLeader(*span)) continue;
-    // A paragraph of nothing but dots keeps them: without text it would be none, and have a record all the
-    // same.
+    // A paragraph of nothing but dots keeps them, unless it goes as a whole.
     zqCSO* const block = span->GetMy(zqTypeParagraph | zqTypeTableCell);
     if (block == nullptr || IsDotted(*block)) continue;
     TellOf(*span, *block, runs, fields);
@@ -126,5 +177,27 @@ bool zqRemoveDotLeaders::Process(zqCSO* page) {
       return SetError(zqStatusNoMemory);
   }
   zqTellRowsToWriteOn(*page);
+  return SilenceRowsThatGoOn(*page, fields);
+}
+
+bool zqRemoveDotLeaders::SilenceRowsThatGoOn(zqCSO& page, const std::vector<zqCSO*>& fields) {
+  const std::vector<zqCSO*> rows = RowsThatGoOn(page, fields);
+  if (rows.empty()) return true;
+  // Paragraphs find their records again by their order, so that both go.
+  auto* const records = static_cast<zqPgPtrArray*>(GetKeeper(zqKeeperDoc, kParagraphDataKeeper));
+  const std::vector<uint32_t> numbers = RecordsOf(records, PageIndex());
+  std::vector<zqCSO*> paragraphs = zqCollect(page, zqTypeParagraph);
+  std::erase_if(paragraphs, [](const zqCSO* object) { return object->m_nodeKind != VylNodeStruct; });
+  if (records != nullptr && numbers.size() != paragraphs.size()) return true;
+  for (zqCSO* row : rows) {
+    const auto at = std::ranges::find(paragraphs, row);
+    if (at == paragraphs.end()) continue;
+    if (records != nullptr) records->Delete(numbers[static_cast<size_t>(at - paragraphs.begin())], 1);
+    zqArtifact* const artifact = zqPlace(zqNewArtifact(zqArtLayout), *row, &zqCSO::InsertBefore);
+    if (artifact == nullptr ||
+        !std::ranges::all_of(zqRunsOf(*row), [&](zqTextRun* run) { return artifact->Append(run); }) ||
+        !zqCSO::Delete(row, true))
+      return SetError(zqStatusNoMemory);
+  }
   return true;
 }
