@@ -39,7 +39,7 @@ bool AreToWriteOn(const zqTextRun& dots, const std::vector<zqTextRun*>& page) {
   std::vector<const zqTextRun*> behind;
   const int32_t start = dots.m_visRect.right - EmOf(dots) / 4;  // the last dot may touch the value
   std::ranges::copy_if(page, std::back_inserter(behind), [&](const zqTextRun* run) {
-    return run->m_visRect.left >= start && !ConsistsOf(View(run->m_text), " \xA0") &&
+    return run->m_visRect.left >= start && !ConsistsOf(View(run->m_text), " ,;\xA0") &&
            4 * std::abs(run->m_baseline.y - dots.m_baseline.y) <= EmOf(dots);
   });
   std::ranges::stable_sort(behind, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
