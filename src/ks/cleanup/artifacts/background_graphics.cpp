@@ -6,6 +6,7 @@
 #include "foundation/subrect.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
+#include "ks/common/row_tints.h"
 #include "ks/common/tree_tools.h"
 #include "model/diagram.h"
 #include "model/graphic.h"
@@ -61,6 +62,23 @@ class Words {
   zqPlaced<zqRect> m_places;
 };
 
+/// Whether white boxes hide no more than the edge of a picture, as text boxes below a banner do. Nobody sees
+/// them, and the picture is no ground of their text.
+bool CoversEdgeOfPicture(zqObjList<zqCSO>& boxes) {
+  constexpr uint32_t kMoreThanEdge = 20;  // percent of the picture
+  bool found = false;
+  for (auto it = boxes.initIterator(); zqCSO* box = it++;) {
+    if (!box->IsOfType(zqTypeRect) || !box->IsWhite(zqPaper, false)) return false;
+    for (const zqCSO* under : zqPartners(*box, zqLowerPartners)) {
+      const zqRect& own = under->m_visRect;
+      if (!under->IsOfType(zqTypeImage | zqTypeFormXObj) || box->m_visRect.Contains(own, kMoreThanEdge))
+        return false;
+      found = true;
+    }
+  }
+  return found;
+}
+
 }  // namespace
 
 zqRmvBkgdGraphics::zqRmvBkgdGraphics(uint32_t onMask, uint32_t exceptMask)
@@ -91,6 +109,7 @@ bool zqRmvBkgdGraphics::FindBackgroundImages(zqCSO* page) {
       }
       role = words->RoleOf(rect, area, page->m_visRect);
     }
+    if (role == Role::kBackground && CoversEdgeOfPicture(run)) role = Role::kNone;
     if (role == Role::kTricky && !SetAside(run)) return false;
     if (role == Role::kBackground) {
       for (auto it = run.initIterator(); zqCSO* object = it++;) background.add(*object);
