@@ -65,7 +65,7 @@ class Words {
 /// Whether white boxes hide no more than the edge of a picture, as text boxes below a banner do. Nobody sees
 /// them, and the picture is no ground of their text.
 bool CoversEdgeOfPicture(zqObjList<zqCSO>& boxes) {
-  constexpr uint32_t kMoreThanEdge = 20;  // percent of the picture
+  constexpr int32_t kMoreThanEdge = 20;  // percent of the picture
   bool found = false;
   for (auto it = boxes.initIterator(); zqCSO* box = it++;) {
     if (!box->IsOfType(zqTypeRect) || !box->IsWhite(zqPaper, false)) return false;
