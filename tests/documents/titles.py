@@ -94,7 +94,7 @@ CASES = {
                "I^ 11 \"Whoever has no boat can swim.\"", "", "F^ 14 Summer Nights", "", *TEXT)],
         ["H1 Harbour Days", "H2 Old Lamps", "H2 Summer Nights"]),
     "no address at the head of a letter": (
-        [sheet("F^ 12 P. O. Box 24563 - Old Town, PA 15234", "", "", "F 11 To all masters:", "", *TEXT * 3)], []),
+        [sheet("F^ 12 P. O. Box 10203 - Old Town, PA 15234", "", "", "F 11 To all masters:", "", *TEXT * 3)], []),
     "no greeting, and no long sentence that an article begins with": (
         [sheet("B 18 Harbour News", "", "B 12 Dear masters of all boats,", "", *TEXT, "B 16 New Lamps", "", "B 13 The lamps of the old pier will be lit again from the first night of winter,",
                "B 13 as the council has found a way to pay for the oil.", "", *TEXT, "B 16 Old Nets", "", *TEXT)], ["H1 Harbour News", "H2 New Lamps", "H2 Old Nets"]),

@@ -52,7 +52,7 @@ TEST(Contacts, PhrasesLeadToPagesOfTheWeb) {
 TEST(Contacts, TownsHaveCodesOfManyForms) {
   for (const wchar_t* town : {L"80100 Abbeville", L"Old Town 94114", L"586 01 Jihlava", L"SE-820 64 Mora",
                               L"L-1840 Remich", L"30-002 Krak\u00F3w", L"8860 AC Harlingen",
-                              L"Exeter EX2 4AB", L"Ottawa K1A 0B1", L"Pittsburgh, PA 15234"}) {
+                              L"Exeter EX2 4AB", L"Ottawa K1A 0B1", L"Old Town, PA 10204"}) {
     EXPECT_TRUE(NamesTown(town)) << testing::PrintToString(town);
     EXPECT_TRUE(HoldsAddress(L"Pier Road 4 " + std::wstring(town))) << testing::PrintToString(town);
   }
@@ -60,8 +60,8 @@ TEST(Contacts, TownsHaveCodesOfManyForms) {
     EXPECT_FALSE(NamesTown(text)) << testing::PrintToString(text);
     EXPECT_FALSE(HoldsAddress(L"Pier Road 4 " + std::wstring(text))) << testing::PrintToString(text);
   }
-  EXPECT_TRUE(HoldsAddress(L"P. O. Box 24563  -  Pittsburgh, PA 15234"));
-  EXPECT_TRUE(HoldsAddress(L"P. O. Box 24563 \u00B7 Pittsburgh, PA 15234"));
+  EXPECT_TRUE(HoldsAddress(L"P. O. Box 10203  -  Old Town, PA 10204"));
+  EXPECT_TRUE(HoldsAddress(L"P. O. Box 10203 \u00B7 Old Town, PA 10204"));
   for (const wchar_t* text :
        {L"1 IN 1000 CHILDREN IN THE UK", L"The 7 Principles of ISO 9001 Quality Management"})
     EXPECT_FALSE(HoldsAddress(text)) << testing::PrintToString(text);
