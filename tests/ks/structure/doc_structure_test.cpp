@@ -366,6 +366,25 @@ TEST_F(DocStructure, NamesOfColumnsAboveAmountsAreNoHeading) {
   EXPECT_EQ(Analyse(), "P:text P:Boats P:First P:text Part[H1:Boats P:First]");
 }
 
+TEST_F(DocStructure, RowsOfAScheduleBelowEachOtherHeadNothing) {
+  const auto addRow = [this](const char* time, const char* what) {
+    zqPGData& row = Add(std::string(time) + " " + what, {"Serif-Bold", 10});
+    for (const std::string piece : {time, what})
+      row.m_pieces.emplace_back() = std::wstring(piece.begin(), piece.end()).c_str();
+  };
+  Add("Harbour", kLarge);
+  Add("text");
+  for (const char* time : {"8:15", "8:45", "9:15"}) {  // each with a text of its own
+    addRow(time, "Old Boats");
+    Add("text");
+  }
+  addRow("10:15", "New Boats");
+  addRow("10:30", "Lost Nets");
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1222");
+}
+
 TEST_F(DocStructure, AValueBelowItsNameHeadsNothing) {
   const Style name{"Serif-Italic"}, value{"Serif-Bold"};
   Add("text");

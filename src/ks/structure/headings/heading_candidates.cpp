@@ -276,6 +276,26 @@ class Judge {
     return m_record.m_pieces.size() > 1 && m_after != nullptr && m_after->m_pieces.size() > 1 &&
            IsQuantity(View(m_after->m_pieces.back().Get()));
   }
+  /// "10:15   Boats   (Anna)" right above or below "10:30   Nets", however heavy: what has its own text
+  /// stands by itself. "1:" is the number of a line.
+  bool IsRowOfSchedule() const {
+    const auto timeOf = [](const zqPGData& row) -> std::wstring {
+      if (row.m_pieces.size() < 2) return {};
+      const zqTmpStr<wchar_t> first = Trimmed(row.m_pieces.front().Get());
+      const std::wstring_view time = View(first);
+      const bool isTime = time.find_first_not_of(L"0123456789:") == time.npos && !time.ends_with(L':');
+      return isTime ? std::wstring(time) : std::wstring();
+    };
+    const std::wstring own = timeOf(m_record);
+    const auto goesOn = [&](const zqPGData* upper, const zqPGData* lower) {
+      if (upper == nullptr || lower == nullptr || upper->m_page != lower->m_page) return false;
+      const std::wstring other = timeOf(upper == &m_record ? *lower : *upper);
+      const int32_t gap = lower->AsRead().top - upper->AsRead().bottom;
+      return !other.empty() && (own.find(L':') != own.npos || other.find(L':') != other.npos) && gap >= 0 &&
+             gap < m_lineHeight;
+    };
+    return !own.empty() && (goesOn(m_before, &m_record) || goesOn(&m_record, m_after));
+  }
   /// "Anna Lee" right above "anna.lee@harbour.org", or "Harbour" above that. But "Contact" may head
   /// "contact@harbour.org".
   bool IsNameOverAddress() const {
@@ -539,9 +559,9 @@ bool Judge::IsNoTitle() const {
   return AsksForAnswer(View(m_record.m_unicode.Get())) || HasLeaderWithin(View(m_record.m_unicode.Get())) ||
          IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) ||
          !HasLetters(m_record) || IsRemark() || IsNamedValue() || IsOneOfReports() || IsValueBelowName() ||
-         TellsOfTitle() || IsCommand(m_record) || IsFormula(m_record) || IsContact() || RefersToPage() ||
-         IsWithinText() || IsCompanyAmidText() || IsAsideBelowText() || SignsText() || SaidTextAbove() ||
-         GreetsSomebody() || IsOfSeveralSentences(m_record);
+         IsRowOfSchedule() || TellsOfTitle() || IsCommand(m_record) || IsFormula(m_record) || IsContact() ||
+         RefersToPage() || IsWithinText() || IsCompanyAmidText() || IsAsideBelowText() || SignsText() ||
+         SaidTextAbove() || GreetsSomebody() || IsOfSeveralSentences(m_record);
 }
 
 // --- The neighbourhood
