@@ -64,6 +64,7 @@ zqSegs GetSegsInBlock(zqCSO& region, const zqRect& area) {
 OneDSet GetLineSegs(const zqWSTLine& row) {
   constexpr int32_t kLabelGap = 80, kPercentGap = 70;  // units
   const std::vector<zqWSTText>& lines = row.lines;
+  if (lines.size() == 1) return OneDSet(lines[0].rect.XProj());  // whatever it says, as most do
   const std::vector<zqTextKind> kinds = KindsOf(row);
   OneDSet cells;
   OpenLabel label;
