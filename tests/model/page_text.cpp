@@ -440,7 +440,6 @@ const std::vector<Attribute>& Attributes() {
       Member<zqImage>("mask", image, &zqImage::m_mask, false),
       Member<zqImage>("external", image, &zqImage::m_external, false),
       Member<zqImage>("shading", image, &zqImage::m_shading, false),
-      Member<zqImage>("columns", image, &zqImage::m_width, 0),
       Member<zqFormXObj>("shading", zqTypeFormXObj, &zqFormXObj::m_shading, false),
       {"formula", zqTypeFormXObj,
        [](zqCSO& o) { return ToText(zqTmpStr<wchar_t>(static_cast<zqFormXObj&>(o).m_formula.c_str())); },

@@ -36,10 +36,7 @@ bool zqCleanUpObjects::OrderBySerialNum(zqCSO* figure) {
 bool zqCleanUpObjects::Silence(zqCSO& page, zqFigure& figure) {
   for (zqCSO* field : zqCollectAll(figure, zqTypeAnnot))
     if (!figure.InsertBefore(field)) return SetError(zqStatusNoMemory);
-  // An image, such as a gradient, may lie on what was painted before, and keeps its place.
-  const bool isImage = figure.Parent() == &page && !zqCollectAll(figure, zqTypeImage).empty();
-  zqArtifact* const artifact = isImage ? zqPlace(zqNewArtifact(zqArtLayout), figure, &zqCSO::InsertBefore)
-                                       : zqLeadingArtifact(page, zqArtLayout);
+  zqArtifact* const artifact = zqLeadingArtifact(page, zqArtLayout);
   if (artifact == nullptr || !zqMoveKids(figure, *artifact)) return SetError(zqStatusNoMemory);
   zqCSO* empty = &figure;
   while (empty->Parent()->IsOfType(zqTypeContainer | zqTypeParagraph | zqTypeRegion) &&

@@ -17,7 +17,6 @@
 #include "model/diagram.h"
 #include "model/form_xobj.h"
 #include "model/graphic.h"
-#include "model/image.h"
 #include "model/text_run.h"
 #include "pdfio/formula_text.h"
 
@@ -34,13 +33,6 @@ bool IsClosed(const zqCSO& shape) {
          (!path.m_filled &&
           MakePathProfile(static_cast<int32_t>(path.m_data.size()), path.m_data.data(), false, edge) &&
           edge.subpaths == 1);
-}
-
-/// One row of samples, drawn out to a gradient.
-bool IsGradient(const zqCSO& drawing) {
-  if (!drawing.IsOfType(zqTypeImage)) return false;
-  const auto& image = static_cast<const zqImage&>(drawing);
-  return image.m_pieces == nullptr && (image.m_width == 1 || image.m_height == 1);
 }
 
 /// The head of an arrow, or a whole one: a triangle, with or without a shaft.
@@ -115,9 +107,7 @@ bool SaysSomething(zqCSO& page, const std::vector<zqCSO*>& fields, zqCSO& figure
     } else if (IsClosed(*leaf) && isBehindText(leaf->m_visRect)) {
       ++rules;  // the frame or the ground of a text that is read
       frames.push_back(leaf->m_visRect);
-    } else if (drawn.push_back(leaf); IsGradient(*leaf)) {
-      boxes.push_back(leaf->m_visRect);
-    } else if (!leaf->IsOfType(zqAnyPath)) {
+    } else if (drawn.push_back(leaf); !leaf->IsOfType(zqAnyPath)) {
       isPicture = true;
     } else if (leaf->IsOfType(zqAnyRule) || ShorterSide(leaf->m_visRect) < kThinnest ||
                IsFrame(static_cast<const zqGraphic&>(*leaf))) {
