@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <ranges>
 #include <set>
 
 #include "foundation/onedset.h"
@@ -343,7 +342,8 @@ std::vector<zqCSO*> TitleBeside(const std::vector<zqCSO*>& fromTop, const zqCSO&
   const zqRect place = frame.AsRead(table.m_visRect);
   std::vector<zqCSO*> title;
   zqRect below = place;
-  for (zqCSO* line : std::views::reverse(fromTop)) {
+  for (auto it = fromTop.rbegin(); it != fromTop.rend(); ++it) {
+    zqCSO* const line = *it;
     const zqRect at = frame.AsRead(line->m_visRect);
     const int32_t height = at.Height(), space = below.top - at.bottom;
     if (!segm::Overlap(at.XProj(), place.XProj()) || at.top >= place.top) continue;
