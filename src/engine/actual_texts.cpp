@@ -119,35 +119,33 @@ bool OnlyDraw(const std::vector<zqTextRun*>& accents, zqPage& page, zqPDFData& w
   return true;
 }
 
-}  // namespace
-
-void SayLettersOnce(zqPage& page, zqDocSession& fonts) {
-  zqTreeWalk walk(&page, zqAnyDepth, true);
-  while (zqCSO* object = walk.Next()) {
-    if (!HasOwnText(*object)) continue;
-    auto& span = static_cast<zqContainer&>(*object);
-    const zqTmpStr<wchar_t> text = span.GetDirectKey(zqKeyActualText);
-    zqCSO* const kid = span.FirstKid(true);
-    if (text.length() != 4 || (text[0] & 0xFC00) != 0xD800 || text[0] != text[2] || text[1] != text[3] ||
-        kid == nullptr || kid->Next(true) != nullptr || !kid->IsOfType(zqTypeTextRun))
-      continue;
-    const auto& run = static_cast<const zqTextRun&>(*kid);
-    const zqFontAttrsStruct* const font = fonts.CheckFontCache(run.m_fontId);
-    if (GlyphsOf(run) != 1 || run.m_numBytes != 2 || font == nullptr || font->program == nullptr) continue;
-    const auto code = static_cast<uint16_t>(run.m_bytes[0] << 8 | run.m_bytes[1]);
-    const char16_t letter[] = {static_cast<char16_t>(text[0]), static_cast<char16_t>(text[1])};
-    const bool isOfAnother = IsToldByAnother(*font->program, code, {letter, 2});
-    span.SetDirectKey(zqKeyActualText, isOfAnother ? run.m_unicode : zqTmpStr<wchar_t>(text + 0, 2), false);
-  }
+/// Some programs write a letter of a formula twice for one glyph, and that of another glyph: the first one of
+/// its word.
+void SayLetterOnce(zqContainer& span, zqDocSession& fonts) {
+  const zqTmpStr<wchar_t> text = span.GetDirectKey(zqKeyActualText);
+  zqCSO* const kid = span.FirstKid(true);
+  if (text.length() != 4 || (text[0] & 0xFC00) != 0xD800 || text[0] != text[2] || text[1] != text[3] ||
+      kid == nullptr || kid->Next(true) != nullptr || !kid->IsOfType(zqTypeTextRun))
+    return;
+  const auto& run = static_cast<const zqTextRun&>(*kid);
+  const zqFontAttrsStruct* const font = fonts.CheckFontCache(run.m_fontId);
+  if (GlyphsOf(run) != 1 || run.m_numBytes != 2 || font == nullptr || font->program == nullptr) return;
+  const auto code = static_cast<uint16_t>(run.m_bytes[0] << 8 | run.m_bytes[1]);
+  const char16_t letter[] = {static_cast<char16_t>(text[0]), static_cast<char16_t>(text[1])};
+  const bool isOfAnother = IsToldByAnother(*font->program, code, {letter, 2});
+  span.SetDirectKey(zqKeyActualText, isOfAnother ? run.m_unicode : zqTmpStr<wchar_t>(text + 0, 2), false);
 }
 
-void NoteActualTexts(zqPage& page) {
+}  // namespace
+
+void NoteActualTexts(zqPage& page, zqDocSession& fonts) {
   constexpr const wchar_t* kNothing = L"\u00AD";  // a character that readers skip
   const zqCSO* before = nullptr;                  // the last that had a text
   int32_t lastBefore = -1;
   zqTreeWalk walk(&page, zqAnyDepth, true);
   for (bool enter = true; zqCSO* object = walk.Next(enter); enter = !HasOwnText(*object)) {
     if (!HasOwnText(*object)) continue;
+    SayLetterOnce(static_cast<zqContainer&>(*object), fonts);
     zqTmpStr<wchar_t> text = static_cast<zqContainer*>(object)->GetDirectKey(zqKeyActualText);
     const bool isJoiner = IsJoiner({text + 0, static_cast<size_t>(text.length())});
     int32_t first = INT32_MAX, last = -1;

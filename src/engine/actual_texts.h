@@ -10,11 +10,8 @@ class zqPDFData;
 // copies reads the page's content and not its structure, so the text is written there again, round the very
 // same glyphs.
 
-/// Some programs write a letter of a formula twice for one glyph, and that of another glyph: the first one of
-/// its word. Before the texts are noted.
-void SayLettersOnce(zqPage& page, zqDocSession& fonts);
 /// After the page was loaded.
-void NoteActualTexts(zqPage& page);
+void NoteActualTexts(zqPage& page, zqDocSession& fonts);
 /// Before anything is written. Where they can, the glyphs themselves are made to say the text and need no
 /// element for it: browsers give each small capital and each ligature a text of its own. An accent that its
 /// letter says is only drawn.

@@ -91,10 +91,7 @@ bool zqStructData::InitializeContainers(zqCSO* root, bool whole) {
         static_cast<zqContainer*>(object)->SetDirectKey(static_cast<zqDirectKey>(key), text, false);
     }
   }
-  if (root->IsOfType(zqTypePage)) {
-    SayLettersOnce(static_cast<zqPage&>(*root), m_session->m_doc);
-    NoteActualTexts(static_cast<zqPage&>(*root));
-  }
+  if (root->IsOfType(zqTypePage)) NoteActualTexts(static_cast<zqPage&>(*root), m_session->m_doc);
   m_session->m_process.m_createdTypes = 0;
   if (m_bridge != nullptr) m_bridge->FinishTiming("Initialize Containers (structLib)");
   return true;

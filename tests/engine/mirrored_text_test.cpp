@@ -11,6 +11,7 @@
 #include "model/obj_iter.h"
 #include "model/page.h"
 #include "model/text_run.h"
+#include "run/session.h"
 #include "tests/model/page_text.h"
 
 namespace {
@@ -127,7 +128,7 @@ TEST(MirroredText, AJoinerStandsBetweenItsLetters) {
     TextRun "هنیزه" y1000..1070 x700..860 @before)");
   page["joiner"]->m_nodeKind = VylNodeInline;
   static_cast<zqTextRun*>(page["blank"])->m_advance = zqAdvanceLeft;
-  NoteActualTexts(static_cast<zqPage&>(*page.root));
+  NoteActualTexts(static_cast<zqPage&>(*page.root), page.session->m_doc);
   EXPECT_GE(page["blank"]->m_visRect.left + 1, page["before"]->m_visRect.right);
   EXPECT_TRUE(IsDrawnBefore(page.Get<zqTextRun>("blank"), page.Get<zqTextRun>("before")));
   // By its place later steps know whose text that is.

@@ -118,11 +118,14 @@ void FindDesign(const zqDgmPtrArray& diagrams, const Titles& titles, int32_t end
 /// Whether a text names a place on a form, as "Signature" does beside "Date" with its field: at one height,
 /// and set alike. Forms in one file may all end so, and none of them runs. What holds numbers may be those of
 /// the pages.
-bool IsNameBesideField(const zqPGData& text, const std::vector<const zqPGData*>& withFields) {
+bool IsNameBesideField(const zqPGData& text,
+                       const std::map<int32_t, std::vector<const zqPGData*>>& withFields) {
+  const auto ofPage = withFields.find(text.m_page);
+  if (ofPage == withFields.end()) return false;
   const zqTmpStr<wchar_t> words = text.m_unicode.Get();
   return std::ranges::none_of(View(words), IsWideDigit) &&
-         std::ranges::any_of(withFields, [&](const zqPGData* other) {
-           return other != &text && other->m_page == text.m_page && other->m_baseline == text.m_baseline &&
+         std::ranges::any_of(ofPage->second, [&](const zqPGData* other) {
+           return other != &text && other->m_baseline == text.m_baseline &&
                   other->m_firstFace == text.m_firstFace && other->m_font.vSize == text.m_font.vSize;
          });
 }
@@ -165,11 +168,11 @@ bool zqFindDocArtifacts::Process(zqCSO* document) {
   if (!NewKeeperList(zqKeeperDoc, kArtifactDataKeeper, m_artifactData)) return SetError(zqStatusNoObject);
 
   std::set<const zqDgmData*> notes;
-  std::vector<const zqPGData*> withFields;
+  std::map<int32_t, std::vector<const zqPGData*>> withFields;  // by pages
   for (zqCSO* object : zqCollect(*document, zqTypeParagraph)) {
     const auto* const record = static_cast<const zqPGData*>(RecordOf(*object));
     if (IsFootnote(*object)) notes.insert(record);
-    if (record != nullptr && HoldsField(*object)) withFields.push_back(record);
+    if (record != nullptr && HoldsField(*object)) withFields[record->m_page].push_back(record);
   }
   std::deque<zqPGData> made;
   std::map<zqTblData*, std::vector<zqPGData*>> tables;  // at the heads and feet

@@ -35,6 +35,8 @@ class FormTexts {
     }
   }
 
+  bool HaveFields() const { return !m_fields.empty(); }
+
   /// The text whose rows all of these lines go on with, each behind a field; null when there is none, or when
   /// they stand below each other as a column does.
   zqCSO* TextOfRows(const Lines& lines) const {
@@ -85,7 +87,7 @@ class FormTexts {
 
 bool JoinRowsWithFields(std::vector<zqOrderElem>& blocks, zqCSO& page, const zqOrderFrame& frame) {
   const FormTexts texts(blocks, page, frame);
-  for (size_t i = 0; i < blocks.size();) {
+  for (size_t i = 0; texts.HaveFields() && i < blocks.size();) {
     zqCSO* const text = texts.TextOfRows(LinesOf(*blocks[i].object));
     const auto whole = std::ranges::find(blocks, text, &zqOrderElem::object);
     if (text == nullptr || whole == blocks.end()) {

@@ -32,9 +32,11 @@ bool PairIsAligned(const zqWSTText& first, const zqWSTText& second, int32_t tole
 
 /// Tabs that lead from one text to the next may be lines of their own.
 bool HoldsOnlyTabs(const zqTextLine& line) {
-  const zqTmpStr<wchar_t> whole = WideTextOf(line);
-  const std::wstring_view text = View(whole);
-  return text.find(L'\t') != text.npos && text.find_first_not_of(L"\t ") == text.npos;
+  constexpr std::wstring_view kTabs = L"\t ";
+  const zqTextRun* const first = FirstRunOf(line);  // which settles it for most
+  if (first != nullptr && View(first->m_unicode).find_first_not_of(kTabs) != kTabs.npos) return false;
+  const zqTmpStr<wchar_t> text = WideTextOf(line);
+  return View(text).find(L'\t') != kTabs.npos && View(text).find_first_not_of(kTabs) == kTabs.npos;
 }
 
 template <class Test>

@@ -44,7 +44,9 @@ bool HasOwnColumn(Rows rows, Rows others) {
 
 }  // namespace
 
-bool HasCells(const zqWSTLine& row) { return WideGaps(GetLineSegs(row), row.height) > 0; }
+bool HasCells(const zqWSTLine& row) {
+  return row.lines.size() > 1 && WideGaps(GetLineSegs(row), row.height) > 0;
+}
 
 bool HaveOtherColumns(Rows rows, Rows others) {
   return HasOwnColumn(rows, others) || HasOwnColumn(others, rows);

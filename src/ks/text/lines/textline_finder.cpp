@@ -1,5 +1,4 @@
 #include "ks/text/lines/textline_finder.h"
-#include "ks/text/lines/boxes_of_answers.h"
 
 #include <algorithm>
 #include <span>
@@ -12,6 +11,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/lines/boxes_of_answers.h"
 #include "ks/text/lines/columns_in_turn.h"
 #include "ks/text/lines/filled_gaps.h"
 #include "ks/text/lines/form_rows.h"
