@@ -102,7 +102,8 @@ struct HostDocRec {
   std::uint64_t annotEdits = 1;   ///< Grows with every change that can alter which annotations a page has.
   std::size_t lastFieldPage = 0;  ///< The place among the pages where a field was last changed.
   std::size_t lastField = 0;      ///< Its place among the annotations there.
-  std::unordered_set<std::uint32_t> measured;    ///< Places of fonts and of their lists of widths and glyphs.
+  std::unordered_map<std::uint32_t, std::uint64_t>
+      measured;  ///< Places of fonts and of their lists of widths and glyphs, with their last change.
   std::uint64_t measureEdits = 1;                ///< Grows with every change to one of these.
   std::shared_ptr<headless::OpenedFile> source;  ///< What it is read from; null for a document in memory.
   bool encryptionHidden = false;                 ///< See locked_attachments.h.

@@ -202,8 +202,15 @@ const TextElem::Layout& TextElem::layout(std::size_t index) const {
 
 using namespace headless;
 
+bool HostFontRec::isMeasuredAnew() const {
+  return edit_ != doc->measureEdits && std::ranges::any_of(measuredBy, [&](std::uint32_t place) {
+           const auto measured = doc->measured.find(place);
+           return measured == doc->measured.end() || measured->second > edit_;
+         });
+}
+
 const FontMetrics& HostFontRec::metrics() {
-  if (metrics_ == nullptr || edit_ != doc->measureEdits) {
+  if (metrics_ == nullptr || isMeasuredAnew()) {
     DocContent::of(doc).wake(this);
     // Most edits of a font add something else, or belong to another one.
     std::string measures;
@@ -220,8 +227,8 @@ const FontMetrics& HostFontRec::metrics() {
     if (metrics_ == nullptr || measures != measures_)
       metrics_ = std::make_unique<FontMetrics>(dict, DocContent::of(doc).effort);
     measures_ = std::move(measures);
-    edit_ = doc->measureEdits;
   }
+  edit_ = doc->measureEdits;
   return *metrics_;
 }
 
@@ -284,12 +291,16 @@ const Placement* DocContent::placementOf(std::int32_t line) const {
 
 void DocContent::wake(HostFont font) {
   wakeFonts_.insert(font);
-  for (auto& object : {font->dict, font->dict.getKey("/Encoding")})
-    doc_->measured.insert(toHost(doc_, object).b);
+  font->measuredBy.clear();
+  const auto isMeasuredBy = [&](ObxObj object) {
+    doc_->measured.try_emplace(object.b, 0);
+    font->measuredBy.push_back(object.b);
+  };
+  for (auto& object : {font->dict, font->dict.getKey("/Encoding")}) isMeasuredBy(toHost(doc_, object));
   for (auto& object : {font->dict.getKey("/Widths"), differencesOf(font->dict)}) {
     const ObxObj list = toHost(doc_, object);
     peek(list);
-    doc_->measured.insert(list.b);
+    isMeasuredBy(list);
     // A font that stands directly in resources is compared and copied with them.
     if (font->dict.isIndirect()) wakeLists_.insert(list.b);
   }

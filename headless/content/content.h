@@ -165,12 +165,16 @@ struct HostFontRec : headless::Counted {
   HostDoc doc = nullptr;
   QPDFObjectHandle dict;
 
+  std::vector<std::uint32_t> measuredBy;  ///< The places of what tells its widths.
+
   /// Widths and the like; read again after the dictionary was edited.
   const headless::FontMetrics& metrics();
   /// They are read again when they are needed.
   void forgetMetrics();
 
  private:
+  bool isMeasuredAnew() const;
+
   std::unique_ptr<headless::FontMetrics> metrics_;
   std::string measures_;
   std::uint64_t edit_ = 0;

@@ -60,7 +60,8 @@ Items* longItems(ObxObj array) {
 void noteEdit(ObxObj object) {
   const HostDoc doc = docOf(object);
   if (doc->annotLists.contains(object.b)) ++doc->annotEdits;
-  if (doc->measured.contains(object.b)) ++doc->measureEdits;
+  if (const auto measured = doc->measured.find(object.b); measured != doc->measured.end())
+    measured->second = ++doc->measureEdits;
 }
 
 QPDFObjectHandle& writableArray(ObxObj array) {

@@ -1,6 +1,7 @@
 #include "ks/text/lines/letter_bullets.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <set>
 #include <utility>
@@ -38,14 +39,22 @@ bool IsLargeStop(const zqTextRun& mark, const zqTextRun& text) {
 class LetterBullets {
  public:
   explicit LetterBullets(zqCSO& page) {
+    const std::vector<zqTextRun*> runs = zqRunsOf(page, zqTypeArtifact);
+    std::ranges::copy_if(runs, std::back_inserter(m_marks), [](const zqTextRun* run) {
+      if (run->Prev() != nullptr) return false;
+      const zqTmpStr<wchar_t> text = Trimmed(run->m_unicode);
+      return text.length() == 1 && (text[0] == L'.' || MayStandForSign(text[0]));
+    });
+    if (m_marks.size() < kFewest) {
+      m_marks.clear();
+      return;
+    }
     std::map<uint32_t, std::set<wchar_t>> said;  // by each font
-    for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
+    for (zqTextRun* run : runs) {
       const zqTmpStr<wchar_t> text = Trimmed(run->m_unicode);
       if (text.length() == 0) continue;
       m_runs.Add(run, run->m_visRect);
       said[run->m_fontIndex].insert(View(text).begin(), View(text).end());
-      if (text.length() == 1 && (text[0] == L'.' || MayStandForSign(text[0])) && run->Prev() == nullptr)
-        m_marks.push_back(run);
     }
     std::erase_if(m_marks, [&](const zqTextRun* mark) {
       return Trimmed(mark->m_unicode)[0] != L'.' && said[mark->m_fontIndex].size() > 1;
@@ -54,7 +63,6 @@ class LetterBullets {
 
   /// Each with the text that it stands before.
   std::vector<std::pair<zqTextRun*, zqTextRun*>> Find() const {
-    constexpr size_t kFewest = 3;  // texts
     std::map<std::pair<int32_t, wchar_t>, std::vector<std::pair<zqTextRun*, zqTextRun*>>> places;
     for (zqTextRun* mark : m_marks) {
       if (zqTextRun* const text = TextBehind(*mark))
@@ -67,6 +75,8 @@ class LetterBullets {
   }
 
  private:
+  static constexpr size_t kFewest = 3;  // texts
+
   /// What follows in the row, in letters at least as large. What stands closer is a word or a formula that
   /// the letter begins; null for that. No word begins with a large stop. Nor do ticks in the columns of a
   /// table stand before each other.
