@@ -189,7 +189,8 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
                     group = whole + "/Group << /S /Transparency >>",
                     letters =
                         "BT /F1 9 Tf 1 0 0 1 20 30 Tm (l) Tj 2 0 Td (e) Tj 5 0 Td (t) Tj 3 0 Td (t) Tj"
-                        " 3 0 Td (e) Tj 5 0 Td (r) Tj 5 0 Td (b) Tj 5 0 Td (y) Tj ET ";
+                        " 3 0 Td (e) Tj 5 0 Td (r) Tj 5 0 Td (b) Tj 5 0 Td (y) Tj ET ",
+                    digits = "BT /F1 9 Tf 1 0 0 1 20 50 Tm (1) Tj 1 0 0 1 40 50 Tm (0) Tj ET ";
   const struct {
     std::string page, entries, form;
     bool opened;
@@ -209,6 +210,9 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
       // Browsers fade text as a group, and write it letter by letter.
       {"/Half gs /X Do", group, text, true},
       {"/Half gs /X Do", group, letters, true},
+      // What was filled in, a digit to a box, before the fields became part of the page; and a formula.
+      {"0.5 0 0 0.5 0 0 cm /X Do", whole, "/Tx BMC " + digits + "EMC", true},
+      {"0.5 0 0 0.5 0 0 cm /X Do", whole, "/P BMC " + digits + "EMC", false},
       // Referred to as a whole.
       {"/X Do", whole + "/OC 8 0 R", text, false},
       {"/X Do", whole + "/StructParents 1", text, false},
