@@ -580,6 +580,20 @@ class RuledRow {
   int32_t m_margin = 0;              ///< usual between text and the side of a cell
 };
 
+/// Whether all cells are squares of one size, as on the board of a game. Each is a place of its own then,
+/// whatever stands below each other in it: rules round groups of rows do not come out so.
+bool IsBoard(const zqTblPrototype& grid) {
+  if (grid.GetNumbOfRows() < 2 || grid.GetNumbOfCols() < 2) return false;
+  int32_t shortest = INT32_MAX, longest = 0;
+  for (const OneDSet* lines : {&grid.horzLines, &grid.vertLines})
+    for (int32_t i = 1; i < lines->Count(); ++i) {
+      const int32_t side = segm::LowMiddle(lines->GetSegm(i)) - segm::LowMiddle(lines->GetSegm(i - 1));
+      shortest = std::min(shortest, side);
+      longest = std::max(longest, side);
+    }
+  return 50 * (int64_t{longest} - shortest) <= longest;
+}
+
 }  // namespace
 
 bool AreWrittenByCells(std::span<const std::vector<zqTextLine*>> cells) {
@@ -592,6 +606,7 @@ bool AreWrittenByCells(std::span<const std::vector<zqTextLine*>> cells) {
 }
 
 std::vector<zqRect> RulesBetweenWrittenRows(zqCSO& page, const zqTblPrototype& grid) {
+  if (IsBoard(grid)) return {};
   const ContentOfGrid content(page);
   std::vector<zqRect> rules;
   for (int32_t row = 0; row < grid.GetNumbOfRows(); ++row)
@@ -601,6 +616,7 @@ std::vector<zqRect> RulesBetweenWrittenRows(zqCSO& page, const zqTblPrototype& g
 
 bool IsRuledRowByRow(zqCSO& page, const zqTblPrototype& grid) {
   constexpr int32_t kHeadAndBody = 2;  // the body holds all rows, however it was written
+  if (IsBoard(grid)) return true;
   if (grid.GetNumbOfRows() <= kHeadAndBody) return false;
   const ContentOfGrid content(page);
   int32_t wrapped = 0, several = 0;
