@@ -35,7 +35,8 @@ std::vector<int32_t> LinesAsWritten(const zqRegionPage& page) {
 }
 
 /// Whether the text on each side of a separator was written as a whole, or one side between two parts of the
-/// other. The rows of a table tell after a few lines that it was not.
+/// other. The rows of a table tell after a few lines that it was not, and of texts below each other, as a
+/// note and the table above it, that is true anyway.
 bool AreSidesWrittenInTurn(const zqRegionPage& page, std::span<const int32_t> lines,
                            const zqColSepar& separator, const zqRect& area) {
   constexpr int32_t kOnItsSide = 95;  // percent of a line
@@ -52,14 +53,18 @@ bool AreSidesWrittenInTurn(const zqRegionPage& page, std::span<const int32_t> li
   }
   int turns = 0;
   const zqTxtLnSelector* last = nullptr;
+  std::array<zqSegm, 2> heights{zqSegm(INT32_MAX, INT32_MIN), zqSegm(INT32_MAX, INT32_MIN)};
   for (const int32_t i : lines) {
     const auto* const side = std::ranges::find_if(
         sides, [&](const zqTxtLnSelector& selector) { return SelectTextlineFromArray(page, i, selector); });
-    if (side == sides.end() || side == last) continue;
+    if (side == sides.end()) continue;
+    heights[static_cast<size_t>(side - sides.begin())].Enclose(
+        axes.Flow(page.lines[static_cast<size_t>(i)].CombinedFrame()));
+    if (side == last) continue;
     last = side;
     if (++turns > kMostTurns) return false;
   }
-  return turns > 1;
+  return turns > 1 && Overlap(heights[0], heights[1]);
 }
 
 /// How far to follow flows that confirm only some separators: far when the columns between these alone are
