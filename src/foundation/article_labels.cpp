@@ -93,6 +93,7 @@ ArticleLabel ReadArticleLabel(std::wstring_view text) {
   const std::size_t number = at;
   std::size_t digits = isNamed ? skip(IsNumeral) : 0;
   if (isNamed && digits == 0) digits = skip([](wchar_t c) { return IsAmong(L"IVXLC", c); });
+  if (isNamed && digits == 0 && text.substr(at).starts_with(L"l.")) digits = 1, ++at;  // typed for "1."
   if (digits > kMostDigits) return {};
   if (digits == 0 || (at < text.size() && IsLetter(text[at]))) {
     at = number;

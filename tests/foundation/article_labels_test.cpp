@@ -12,6 +12,7 @@ TEST(ArticleLabels, EndBeforeTheTextOfTheArticle) {
       {L"ART\u00CDCULO 3.-", L" Los barcos"},
       {L"\u00A7 4.", L" 1. Boats"},
       {L"Section IV.", L" Boats"},
+      {L"Section l.", L" Boats"},
       {L"\u0627\u0644\u0645\u0640\u0640\u0627\u062F\u0629 7-", L" \u064A\u0633\u0645\u0649"},
       {L"PRIMERA.-", L" El club tiene su sede en el puerto."},
       {L"VINT-I-UNENA.-", L" Les bandes"},
@@ -24,6 +25,7 @@ TEST(ArticleLabels, EndBeforeTheTextOfTheArticle) {
       {L"", L"Art. 5-7 hold for guests."},
       {L"", L"Article 5."},
       {L"", L"Table 5. Boats"},
+      {L"", L"Section lights. Boats"},
       {L"", L"Art. 20195. Boats"},
   };
   for (const auto& [label, text] : cases)
