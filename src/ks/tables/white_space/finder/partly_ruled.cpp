@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/finder/steps.h"
 
+#include "foundation/list_labels.h"
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/directions.h"
 #include "ks/common/sentences.h"
@@ -69,6 +70,14 @@ std::optional<OneDSet> GapsOfPairedColumns(const PartialTable& table, const zqHi
   return gaps;
 }
 
+/// Whether a text has nothing but a bullet, right before the item beside it.
+bool IsBulletOf(const zqWSTText& text, const zqWSTText& item) {
+  constexpr int32_t kWidestIndent = 3;  // heights of a line
+  const std::string_view sign = TrimEnd(TrimStart(text.text, zqCharSpace), zqCharSpace);
+  return sign.size() == 1 && IsBulletShape(sign[0]) && KindOf(item.text, false) == zqTextKind::kWords &&
+         item.rect.left - text.rect.right <= kWidestIndent * item.rect.Height();
+}
+
 /// Whether texts of a row that stand on both sides of a gap share a cell of one column. Beside a centred head
 /// there may be a gap that parts nothing, and a head over several columns has none in it. A text that stands
 /// where other rows have a rule is in a cell over several columns.
@@ -89,7 +98,8 @@ bool PartsCell(const PartialTable& table, const zqSegm& gap) {
     }
     const auto isBeside = [&](const zqSegm& rule) { return rule.IsValInside(row.centerY); };
     const auto isInTable = [&](const zqSegm& rule) { return Overlap(rule, table.place.YProj()); };
-    return left && right && !isRuled({left->rect.right, right->rect.left}, isBeside) &&
+    return left && right && !IsBulletOf(*left, *right) &&
+           !isRuled({left->rect.right, right->rect.left}, isBeside) &&
            !isRuled(left->rect.XProj(), isInTable) && !isRuled(right->rect.XProj(), isInTable);
   });
 }
