@@ -914,6 +914,22 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
   }
 }
 
+// The number of its page stands alone, too.
+TEST(Pagination, ATelephoneNumberIsHeardWithTheHeadThatItStandsIn) {
+  Document document(2);
+  std::vector<const zqPGData*> heads;
+  for (int32_t page = 0; page < 2; ++page) {
+    document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1200, 6000, 600, 4500})
+        .m_lineCount = 40;
+    heads.push_back(&document.Add(page, "Harbour Traders", kTop, {300, 380, 600, 1800}));
+    heads.push_back(&document.Add(page, "+256 704678948", kTop, {450, 530, 600, 1800}));
+    heads.push_back(&document.Add(page, std::to_string(page + 1), kTop, {450, 530, 4400, 4500}));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (size_t i = 0; i < heads.size(); ++i)
+    EXPECT_EQ(zqIsPageLocation(heads[i]->m_artifactLocation), i > 1) << heads[i]->m_text << " at " << i;
+}
+
 // A second page has its number.
 TEST(Pagination, EachLetterHasItsHead) {
   Document document(5);

@@ -163,7 +163,8 @@ void zqRunningTexts::KeepFirstHeads() {
     for (Text& text : m_pages[number].texts) {
       const bool isHead =
           text.side == kHead || (text.side == kAtSide && text.isTurned && IsSetAsHeading(text));
-      if (!isHead || !text.recurs || text.letters == 0) continue;
+      // A telephone number may stand by itself beside its sign.
+      if (!isHead || !text.recurs || (text.letters == 0 && !IsContact(*text.record))) continue;
       if (isLetter) {
         text.side = kNoSide;
         continue;
