@@ -456,8 +456,8 @@ bool IsTitleOf(zqTextLine& title, zqTextLine& first, zqTextLine& second) {
   const zqTmpStr<wchar_t> name = Trimmed(WideTextOf(title)), text = Trimmed(WideTextOf(first));
   const size_t begin = std::min(View(name).find_first_not_of(kNumber), View(name).size());
   return name.length() > 1 && beginsLarge(View(name).substr(begin)) && beginsLarge(View(text)) &&
-         !IsOneOf(*name.LastChar(), kUnfinished) && EndsEarly(title, first, first.End()) &&
-         !EndsEarly(first, second);
+         !IsOneOf(*name.LastChar(), kUnfinished) && !EndsWithCommonWord(View(name)) &&
+         EndsEarly(title, first, first.End()) && !EndsEarly(first, second);
 }
 
 bool BeginsWithAddress(std::wstring_view text) {
