@@ -190,16 +190,55 @@ bool EndsWithNumberApart(zqTextLine& line) {
              int64_t{kWideGap} * line.Block();
 }
 
+/// Whether two texts have one font and about one size.
+bool LookAlike(const zqTextRun& run, const zqTextRun& other, float tolerance) {
+  return run.m_fontIndex == other.m_fontIndex &&
+         std::abs(run.m_vSize - other.m_vSize) <= tolerance * other.m_vSize;
+}
+
+/// Whether words of one look stand amid those of another in a line around this one, as the names of commands
+/// or files do in some texts.
+bool AreMixedAround(zqTextLine& line, const zqTextRun& text, const zqTextRun& name, float tolerance) {
+  constexpr int32_t kLinesEachWay = 5;
+  zqCSO* const region = line.GetMy(zqTypeRegion);
+  if (region == nullptr) return false;
+  const auto holdsBoth = [&](zqTextLine& near) {
+    const auto runs = zqCollect<zqTextRun>(near, zqTypeTextRun);
+    const auto looksAs = [tolerance](const zqTextRun& wanted) {
+      return [&wanted, tolerance](const zqTextRun* run) {
+        return LookAlike(*run, wanted, tolerance) && HasLongWord(View(run->m_unicode));
+      };
+    };
+    const auto before = std::ranges::find_if(runs, looksAs(text));
+    const auto within = std::find_if(before, runs.end(), looksAs(name));
+    return std::find_if(within, runs.end(), looksAs(text)) != runs.end();
+  };
+  for (const bool down : {false, true}) {
+    zqObjBag_It<zqCSO> walk(*region, zqTypeTextLine, zqTypeTextRun);
+    walk.reset(&line);
+    for (int32_t i = 0; i < kLinesEachWay; ++i) {
+      auto* const near = static_cast<zqTextLine*>(down ? ++walk : --walk);
+      if (near == nullptr) break;
+      if (holdsBoth(*near)) return true;
+    }
+  }
+  return false;
+}
+
 /// Whether two lines are of about one size, or the first ends as the next begins: a sentence may have a name
-/// in larger letters, which goes on in the next line.
+/// in larger letters, which goes on in the next line. Words of another size that the text has in its lines
+/// may fill one, too, unless that stands apart, as a piece of a program does.
 bool AreOfOneSize(zqTextLine& line, zqTextLine& next, float tolerance) {
+  constexpr float kWidestLeading = 1.5f;  // in font sizes
   const float size = line.AverageScaleY(), other = next.AverageScaleY();
   if (std::abs(size - other) <= tolerance * std::max(size, other)) return true;
   const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
   const auto* const first = static_cast<const zqTextRun*>(next.FirstDescendentOfType(zqTypeTextRun));
-  return !runs.empty() && first != nullptr && HasLongWord(View(runs.back()->m_unicode)) &&
-         runs.back()->m_fontIndex == first->m_fontIndex &&
-         std::abs(runs.back()->m_vSize - first->m_vSize) <= tolerance * first->m_vSize;
+  if (runs.empty() || first == nullptr || !HasLongWord(View(runs.back()->m_unicode))) return false;
+  return LookAlike(*runs.back(), *first, tolerance) ||
+         (runs.back()->m_fontIndex != first->m_fontIndex &&
+          std::fabs(next.BaseLine(true) - line.BaseLine(true)) < kWidestLeading * std::max(size, other) &&
+          AreMixedAround(line, *runs.back(), *first, tolerance));
 }
 
 bool IsBold(const zqTextLine& line) {
