@@ -211,6 +211,40 @@ TEST(FieldNames, MayStandFurtherBelowWhereTheyRecur) {
             (Names{L"Town", L"Land"}));
   EXPECT_EQ(TextsOf(NamesOfFields({below(0, L"Signature")}, {}, fields, {})), (Names{L"", L""}))
       << "the title of the next part";
+  const zqPrintedWord number{{110, 185, -200, -150}, 170, 83, L"7"},
+      first{{110, 185, 0, 300}, 170, 83, L"Add"};
+  EXPECT_EQ(TextsOf(NamesOfFields({number, first, below(0, L"rents"), below(1500, L"Land")}, {}, fields, {})),
+            (Names{L"", L"Land"}))
+      << "the second line of the next item";
+}
+
+/// Lines of text below each other, beside or over a column of fields.
+std::vector<zqPrintedWord> LinesAt(int32_t left, int32_t top, int32_t pitch,
+                                   const std::vector<std::wstring>& lines) {
+  std::vector<zqPrintedWord> words;
+  for (const std::wstring& line : lines) {
+    words.push_back(
+        {{top, top + 75, left, left + 40 * static_cast<int32_t>(line.size())}, top + 60, 66, line});
+    top += pitch;
+  }
+  return words;
+}
+
+TEST(FieldNames, AreNotTakenFromANoteThatRunsOnBesideTheFields) {
+  std::vector<zqFieldToName> fields;
+  for (int32_t row = 0; row < 5; ++row) fields.push_back({{200 + 100 * row, 296 + 100 * row, 1000, 3000}});
+  const auto namesWith = [&](std::vector<zqPrintedWord> words, const std::vector<std::wstring>& head) {
+    const std::vector<zqPrintedWord> over = LinesAt(1000, 110, 87, head);
+    words.insert(words.end(), over.begin(), over.end());
+    return TextsOf(NamesOfFields(words, {}, fields, {}));
+  };
+  const std::vector<zqPrintedWord> note = LinesAt(
+      0, 205, 87, {L"If a boat of", L"yours was", L"let to others", L"in the year,", L"list it", L"here."});
+  EXPECT_EQ(namesWith(note, {L"Boat"}), Names(5, L"Boat"));
+  EXPECT_EQ(namesWith(note, {}), Names(5, L"If a boat of yours was let to others in the year, list it here."))
+      << "nothing else says what to write";
+  const Names labels = {L"wages", L"tips", L"interest", L"rents", L"gifts"};
+  EXPECT_EQ(namesWith(LinesAt(0, 210, 100, labels), {L"Income"}), labels) << "each has its field";
 }
 
 TEST(FieldNames, TellWhichTextABoxIsHeardWith) {

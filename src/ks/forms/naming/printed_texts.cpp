@@ -7,6 +7,8 @@
 #include <utility>
 
 #include "foundation/letter_case.h"
+#include "ks/common/scripts.h"
+#include "ks/common/sentences.h"
 
 namespace naming {
 namespace {
@@ -216,6 +218,7 @@ void PrintedTexts::Judge() {
   // A title names no field.
   const int32_t largest = sizes.empty() ? 0 : 3 * sizes[sizes.size() / 2] / 2;
   for (Phrase& phrase : m_phrases) phrase.hasWord = HasWord(phrase.text) && phrase.size <= largest;
+  TakeOutNotes();
   // A sentence may end in a line without a word, as with 'enter "0" ......'.
   for (Phrase& phrase : m_phrases) {
     const Phrase* const line = phrase.leads && !phrase.hasWord ? NextLine(phrase, true) : nullptr;
@@ -229,6 +232,60 @@ void PrintedTexts::Judge() {
   }
   std::ranges::stable_sort(m_upwards, std::greater(),
                            [](const Phrase* phrase) { return phrase->rect.bottom; });
+}
+
+/// The nearest field behind a text that is no box; null for none.
+const zqRect* PrintedTexts::FieldBehind(const Phrase& phrase) const {
+  const zqRect* nearest = nullptr;
+  for (const size_t i : FieldsInRow(phrase.rect)) {
+    const zqRect& field = m_fields[i].rect;
+    if (!m_fields[i].IsBox() && field.left >= phrase.rect.right &&
+        (nearest == nullptr || field.left < nearest->left))
+      nearest = &field;
+  }
+  return nearest;
+}
+
+/// A note that runs on beside a column of fields speaks of all of them: none of its lines names the one that
+/// it happens to stand level with. Labels begin anew for each field.
+void PrintedTexts::TakeOutNotes() {
+  constexpr size_t kFewest = 3;  // fields; two may be there for one answer
+  if (m_fields.size() < kFewest) return;
+  std::vector<bool> seen(m_phrases.size());
+  for (size_t first = 0; first < m_phrases.size(); ++first) {
+    std::vector<size_t> lines;
+    size_t fields = 0, beside = 0, runningOn = 0;
+    const zqRect* last = nullptr;
+    bool goesOn = true;  // the sentence, since the last line beside a field
+    for (size_t at = first; !seen[at] && m_phrases[at].hasWord;) {
+      const Phrase& line = m_phrases[at];
+      if (!lines.empty()) {
+        const Phrase& above = m_phrases[lines.back()];
+        if (above.size != line.size || 3 * std::abs(above.rect.left - line.rect.left) > line.size) break;
+        goesOn &= GoesOnWithSmallLetter(above.text, line.text) || EndsWithCommonWord(above.text);
+      }
+      seen[at] = true;
+      lines.push_back(at);
+      if (const zqRect* const field = FieldBehind(line)) {
+        runningOn += last != nullptr && field != last && goesOn;
+        fields += field != last;
+        beside = lines.size();
+        last = field;
+        goesOn = true;
+      }
+      const Phrase* const next = line.leads ? nullptr : NextLine(line, false);
+      if (next == nullptr) break;
+      at = static_cast<size_t>(next - m_phrases.data());
+    }
+    if (fields < kFewest || beside == fields || 2 * runningOn < fields) continue;
+    std::wstring& note = m_notes.emplace_back();
+    for (const size_t at : lines) {
+      Phrase& line = m_phrases[at];
+      line.hasWord = false;
+      line.note = m_notes.size() - 1;
+      note += (note.empty() ? L"" : L" ") + line.text;
+    }
+  }
 }
 
 /// How far the cell of a text goes to both sides; no further than the text where it has none.

@@ -37,6 +37,7 @@ struct Phrase {
   int32_t reach = 0;          ///< where it ends, dots and all
   zqSegm cell = {};           ///< from side to side
   bool ruled = false;         ///< whether ruling lines bound it there
+  size_t note = SIZE_MAX;     ///< that it is a line of, by its number
 };
 
 bool OnOneLine(const Phrase& a, const Phrase& b);
@@ -103,12 +104,15 @@ class PrintedTexts {
   Places m_places;            ///< of the fields
   Places m_textFields;
   std::vector<Phrase> m_phrases;
+  std::vector<std::wstring> m_notes;     ///< beside columns of fields
   std::vector<const Phrase*> m_upwards;  ///< those with a word, from the foot of the page
   int32_t m_largest = 0, m_highest = 0;  ///< size and height of a text
 
  private:
   void MakePhrases(std::vector<zqPrintedWord> words);
   void Judge();
+  const zqRect* FieldBehind(const Phrase& phrase) const;
+  void TakeOutNotes();
   std::vector<const Phrase*> PhrasesNear(const Phrase& phrase) const;
   zqSegm CellOf(const Phrase& phrase) const;
 
