@@ -48,3 +48,36 @@ TEST(RowsWithFields, GoOnBehindThem) {
   EXPECT_EQ(BlocksWith({"\n    TextLine \"Notes\" y700..760 x1650..1800"}), 2u);
   EXPECT_EQ(BlocksWith({"\n    TextLine \"Name\" y500..560 x2450..2600" + place}), 2u);
 }
+
+TEST(RowsWithFields, TakeInTheAnswersBelowEachOther) {
+  const auto isJoined = [](const std::string& boxes) {
+    TestPage text(
+        "Page"
+        "\n  Region @questions"
+        "\n    TextLine \"Do you swim?\" y500..560 x600..1000"
+        "\n    TextLine \"Would your partner or\" y660..720 x600..1300"
+        "\n    TextLine \"a friend come along?\" y760..820 x600..1250"
+        "\n  Region @answers"
+        "\n    TextLine \"Yes\" y500..560 x1700..1800"
+        "\n    TextLine \"No\" y500..560 x2100..2180"
+        "\n    TextLine \"Yes\" y710..770 x1700..1800"
+        "\n    TextLine \"No\" y710..770 x2100..2180" +
+        boxes);
+    std::vector<zqOrderElem> blocks(2);
+    for (size_t i = 0; i < blocks.size(); ++i) {
+      blocks[i].type = zqTypeRegion;
+      blocks[i].object = text[i == 0 ? "questions" : "answers"];
+      blocks[i].rect = blocks[i].object->m_visRect;
+    }
+    EXPECT_TRUE(JoinRowsWithFields(blocks, *text.root, zqOrderFrame(zqWriteLrTb, zqOrientUpright)));
+    return blocks.size() == 1;
+  };
+  const std::string
+      first = "\n  Annot y500..560 x1600..1660 kind=CheckBox\n  Annot y710..770 x1600..1660 kind=CheckBox",
+      second = "\n  Annot y500..560 x2000..2060 kind=CheckBox\n  Annot y710..770 x2000..2060 kind=CheckBox",
+      before = "\n  Annot y500..560 x500..560 kind=CheckBox";
+  EXPECT_TRUE(isJoined(first + second));
+  // A list of things to tick beside a text, and beside another list.
+  EXPECT_FALSE(isJoined(first));
+  EXPECT_FALSE(isJoined(first + second + before));
+}

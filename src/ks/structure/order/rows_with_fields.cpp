@@ -26,7 +26,10 @@ class FormTexts {
  public:
   FormTexts(const std::vector<zqOrderElem>& blocks, zqCSO& page, const zqOrderFrame& frame) : m_frame(frame) {
     for (const auto* annot : zqCollect<zqAnnot>(page, zqTypeAnnot)) {
-      if (annot->IsWidget() && annot->m_kind != zqAnnotPushButton) m_fields.push_back(annot->m_visRect);
+      if (!annot->IsWidget() || annot->m_kind == zqAnnotPushButton) continue;
+      m_fields.push_back(annot->m_visRect);
+      if (annot->m_kind == zqAnnotCheckBox || annot->m_kind == zqAnnotRadioButton)
+        m_boxes.push_back(annot->m_visRect);
     }
     if (m_fields.empty()) return;
     for (const zqOrderElem& block : blocks) {
@@ -38,22 +41,33 @@ class FormTexts {
   bool HaveFields() const { return !m_fields.empty(); }
 
   /// The text whose rows all of these lines go on with, each behind a field; null when there is none, or when
-  /// they stand below each other as a column does.
+  /// they stand below each other as a column does. Answers to be ticked do so below questions of their own.
   zqCSO* TextOfRows(const Lines& lines) const {
-    zqCSO* text = nullptr;
-    for (zqTextLine* line : lines) {
-      const auto isBelow = [&](zqTextLine* other) {
+    const bool isColumn = std::ranges::any_of(lines, [&](zqTextLine* line) {
+      return std::ranges::any_of(lines, [&](zqTextLine* other) {
         return !AreInRow(*line, *other) && std::abs(At(*line).left - At(*other).left) < At(*line).Height();
-      };
-      if (std::ranges::any_of(lines, isBelow)) return nullptr;
+      });
+    });
+    if (isColumn && m_boxes.empty()) return nullptr;
+    zqCSO* text = nullptr;
+    Lines amid;  // the lines of a question
+    for (zqTextLine* line : lines) {
       zqTextLine* const before = LineBefore(*line);
       if (std::ranges::count(lines, before) > 0) continue;
+      if (isColumn && !AreChoicesBehind(before, *line)) return nullptr;
+      if (isColumn && before == nullptr) {
+        amid.push_back(line);
+        continue;
+      }
       if (before == nullptr || !IsFieldBetween(*before, *line) ||
           (text != nullptr && text != before->Parent()))
         return nullptr;
       text = before->Parent();
     }
-    return text;
+    const auto isBeside = [&](zqTextLine* line) {
+      return At(*text).YProj().IsValInside(segm::Middle(At(*line).YProj()));
+    };
+    return text != nullptr && std::ranges::all_of(amid, isBeside) ? text : nullptr;
   }
 
  private:
@@ -78,8 +92,21 @@ class FormTexts {
     });
   }
 
+  /// Whether several boxes to be ticked stand in the row of a line, all behind the text before it.
+  bool AreChoicesBehind(const zqTextLine* before, const zqTextLine& line) const {
+    const int32_t level = segm::Middle(At(line).YProj());
+    size_t behind = 0;
+    for (const zqRect& box : m_boxes) {
+      const zqRect place = m_frame.AsRead(box);
+      if (level <= place.top || place.bottom <= level) continue;
+      if (before != nullptr && place.left < At(*before).right) return false;
+      ++behind;
+    }
+    return behind > 1;
+  }
+
   const zqOrderFrame& m_frame;
-  std::vector<zqRect> m_fields;
+  std::vector<zqRect> m_fields, m_boxes;
   Lines m_lines;
 };
 
