@@ -170,12 +170,13 @@ TEST_F(OrderRegionsTest, AHeadlineOverSeveralColumnsDividesThem) {
 }
 
 TEST_F(OrderRegionsTest, AHeadlineHasNothingOfTheColumnBesideItsOwn) {
-  const auto order = [&](const char* endOfHeadline) {
+  const auto order = [&](const char* endOfHeadline, const char* field = "") {
     Start(std::string(R"(Page
   Region @top
     TextLine "Our season " y200..500 x600..)") +
           endOfHeadline + R"(
-    TextLine "To order: " y300..380 x3400..4400
+    TextLine "To order: " y300..380 x3400..4400)" +
+          field + R"(
   Region "A" y700..4000 x600..1700 @a
   Region "B" y700..4000 x1900..3000 @b
   Region "C" y700..4000 x3400..4400 @c)");
@@ -187,6 +188,8 @@ TEST_F(OrderRegionsTest, AHeadlineHasNothingOfTheColumnBesideItsOwn) {
     return read;
   };
   EXPECT_EQ(order("3000"), "Our season  A B To order:  C");
+  // The row of a form goes on behind its field.
+  EXPECT_EQ(order("3000", "\n    Annot y300..380 x3020..3380 kind=TextField"), "Our season To order:  A B C");
   // Over one column, both are the page's head.
   EXPECT_EQ(order("1700"), "Our season To order:  A B C");
 }

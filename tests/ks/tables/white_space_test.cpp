@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "ks/cleanup/ruling_lines/orthogonal_lines.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/cells/find_spans.h"
@@ -271,6 +273,50 @@ TEST(WhiteSpaceTables, AreFoundUnderTheBarOfAScan) {
     GrabSmallRegions(page);
     EXPECT_EQ(CellsByRow(made), std::vector<uint32_t>(barTop == 780 ? 20 : 0, 3));
   }
+}
+
+/// Three texts side by side, with a field behind each line or without.
+std::string TextsBeside(bool withFields) {
+  std::string regions;
+  for (const int32_t left : {313, 2080, 3409}) {
+    regions += "  Region\n" + Grid(5500, 120, 5, {{left, left + 400}}, {"Seats"});
+    for (int32_t y = 5500; withFields && y < 6100; y += 120)
+      regions += "    Annot kind=TextField y" + std::to_string(y) + ".." + std::to_string(y + 60) + " x" +
+                 std::to_string(left + 500) + ".." + std::to_string(left + 800) + "\n";
+  }
+  return regions + Grid(5740, 120, 1, {{4250, 4350}, {4500, 4600}}, {"Yes"});
+}
+
+/// As the cells of a table are.
+void WriteRowByRow(zqCSO& page) {
+  std::vector<zqCSO*> lines = ObjectsUnder(page, zqTypeTextLine);
+  std::ranges::stable_sort(lines, {}, [](zqCSO* line) { return PlaceOf(*line).top; });
+  uint32_t serial = 40000;
+  for (zqCSO* line : lines) line->m_serial = ++serial;
+}
+
+TEST(WhiteSpaceTables, AreNotMadeOfFormsSideBySide) {
+  // Each text names the field behind it. What stands beside it in the row would be heard between the two.
+  for (const bool isForm : {false, true}) {
+    TestPage page(kSheet + TextsBeside(isForm));
+    WriteRowByRow(*page.root);
+    ASSERT_TRUE(zqFindWSTableKS(0, 0).Process(page.root.get()));
+    EXPECT_EQ(TablesUnder(*page.root).size(), isForm ? 0u : 1u);
+  }
+}
+
+TEST(WhiteSpaceTables, TakeInNoTitleOnABarAboveThem) {
+  TestPage page(kSheet +
+                ("  Region\n" + Grid(5040, 120, 2, {{308, 700}, {2080, 2500}, {3409, 4600}}, {"Boats"}) +
+                 "  Region @title\n" + Grid(5305, 120, 1, {{335, 877}, {1106, 1555}}, {"Part 5", "Seats"})) +
+                TextsBeside(false));
+  WriteRowByRow(*page.root);
+  for (const int32_t y : {5283, 5400})  // the edges of the bar that it stands on
+    zqOrthogonalLines::AddBeam({y, y + 1, 300, 4820}, zqBeamRuling);
+  ASSERT_TRUE(zqFindWSTableKS(0, 0).Process(page.root.get()));
+  const std::vector<zqTable*> tables = TablesUnder(*page.root);
+  ASSERT_EQ(tables.size(), 1u);
+  EXPECT_GT(PlaceOf(*tables[0]).top, PlaceOf(*page["title"]).bottom);
 }
 
 TEST(WhiteSpaceTables, AreMadeOfTheFieldsOfAForm) {

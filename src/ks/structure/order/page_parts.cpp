@@ -11,6 +11,7 @@
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/leaflets.h"
 #include "ks/structure/order/text_parts.h"
+#include "model/annot.h"
 #include "model/text_line.h"
 
 namespace {
@@ -304,12 +305,15 @@ Parts DivideText(const Part& blocks, const std::vector<zqRect>& rules, const zqO
   return parts;
 }
 
-/// The lines of a region in strips with white on both sides, all the way down.
+/// The lines of a region in strips with white on both sides, all the way down. The fields of a form are no
+/// white: its rows go on behind them.
 std::vector<TextPart> StripsOf(zqCSO& region, const zqOrderFrame& frame) {
   constexpr int32_t kLeastGutter = zqUnitsPerInch / 6;
   const std::vector<zqCSO*> lines = LinesFromTop(region, frame);
   OneDSet widths;
   for (const zqCSO* line : lines) widths += frame.AsRead(line->m_visRect).XProj();
+  for (const zqCSO* annot : zqKids(region, zqTypeAnnot))
+    if (static_cast<const zqAnnot*>(annot)->IsWidget()) widths += frame.AsRead(annot->m_visRect).XProj();
   widths.CloseSmallGaps(kLeastGutter);
   std::vector<TextPart> strips;
   for (const zqSegm& width : widths) {
@@ -317,7 +321,7 @@ std::vector<TextPart> StripsOf(zqCSO& region, const zqOrderFrame& frame) {
     std::ranges::copy_if(lines, std::back_inserter(own), [&](const zqCSO* line) {
       return segm::Overlap(frame.AsRead(line->m_visRect).XProj(), width);
     });
-    strips.emplace_back(region, own, frame);
+    if (!own.empty()) strips.emplace_back(region, own, frame);
   }
   return strips;
 }

@@ -90,6 +90,14 @@ bool CanBeTableRegions(std::span<zqCSO* const> regions) {
          y.MaxGapSize() < kMostRowGap;
 }
 
+/// Whether a region is a single row with nothing beside it, as a title on a bar across the page.
+bool IsRowAlone(zqWSTPage& page, zqCSO& region) {
+  const zqRect own = PlaceOf(region);
+  return GetSegsInRegion(region).y.Count() == 1 &&
+         page.objects.Overlapping({own.top, own.bottom, own.right + 1, page.pageRect.right}, zqTypeRegion)
+             .empty();
+}
+
 /// The first column of a body under its ruled head, or the rest of a table that was cut in two.
 bool JoinsFromBelow(zqWSTPage& page, const zqWSTRegion& group, zqCSO& region, bool afterLinedHead) {
   constexpr int32_t kNextRow = 30;  // units
@@ -100,7 +108,7 @@ bool JoinsFromBelow(zqWSTPage& page, const zqWSTRegion& group, zqCSO& region, bo
       3 * own.Width() < 2 * above.Width() && page.rules.AcrossOthogonal(above.bottom, own.top, true)) {
     const bool footnote =
         region.NumKids() == 1 && afterLinedHead && own.top > content.top + 2 * content.Height() / 3;
-    return !footnote;
+    return !footnote && !IsRowAlone(page, region);
   }
   return gap < kNextRow && group.objects.size() == 1 && CanBeTableRegions(page.objects.Find(group.objects));
 }

@@ -3,6 +3,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
+#include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/lists_beside.h"
@@ -10,6 +11,7 @@
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/verdict.h"
 #include "ks/tables/white_space/wrapped_cells.h"
+#include "model/annot.h"
 #include "model/region.h"
 #include "model/text_line.h"
 
@@ -289,6 +291,17 @@ bool AreReadInTurn(std::span<zqCSO* const> regions) {
          });
 }
 
+/// Whether each column is a form by itself, with fields at most of its texts: these name them, not what
+/// stands beside them in the row.
+bool AreFormsSideBySide(std::span<zqCSO* const> regions) {
+  return std::ranges::all_of(regions, [](zqCSO* region) {
+    const auto fields = std::ranges::count_if(zqKids(*region, zqTypeAnnot), [](const zqCSO* annot) {
+      return static_cast<const zqAnnot*>(annot)->IsWidget();
+    });
+    return fields > 1 && 2 * fields > GetSegsInRegion(*region).y.Count();
+  });
+}
+
 void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   constexpr int32_t kTrust = 90;  // percent of their confidence
   std::vector<zqCSO*> regions = page.objects.Find(group.objects);
@@ -302,7 +315,7 @@ void MakeTableOfGroup(zqWSTPage& page, const zqWSTRegion& group) {
   page.hasNumberedRegions =
       std::ranges::any_of(regions, [](const zqCSO* region) { return IsNumbered(*region); });
   if (CanBeColumns(page, regions) || BePartOfColumns(page, regions) || AreListsSideBySide(regions) ||
-      AreReadInTurn(regions))
+      AreFormsSideBySide(regions) || AreReadInTurn(regions))
     return;
 
   // Regions of like width over half the page must show more.
