@@ -29,11 +29,19 @@ ptrdiff_t FactsIn(const Block& block) {
   return facts;
 }
 
+/// Whether a text begins with a line that names all below it: "Treasurer:".
+bool HasNameOfItsOwn(const Block& block) {
+  const zqTextLine* first =
+      std::ranges::min(block.lines, {}, [](zqTextLine* one) { return PlaceOf(*one).top; });
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*first));
+  return View(text).ends_with(L':') || View(text).ends_with(L'\uFF1A');
+}
+
 bool TellFacts(std::span<const Block> blocks) {
   constexpr ptrdiff_t kFewest = 2;
   const auto consistsOfThem = [](const Block& block) {
     const ptrdiff_t facts = FactsIn(block);
-    return facts >= kFewest && 2 * facts > std::ssize(block.lines);
+    return facts >= kFewest && 2 * facts > std::ssize(block.lines) - HasNameOfItsOwn(block);
   };
   const auto saysNothingElse = [](const Block& block) { return FactsIn(block) == std::ssize(block.lines); };
   return std::ranges::all_of(blocks, FactsIn) && std::ranges::any_of(blocks, consistsOfThem) &&
