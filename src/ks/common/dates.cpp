@@ -70,6 +70,26 @@ std::wstring_view DayIn(std::wstring_view text) {
   return {};
 }
 
+int32_t MonthIn(std::wstring_view text) {
+  constexpr std::wstring_view kBetween = L" \u00A0\t\u3000()[],;";
+  constexpr int32_t kMonths = 12;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of(kBetween), text.size());
+    const std::wstring_view word = text.substr(0, end);
+    text.remove_prefix(std::min(end + 1, text.size()));
+    const size_t stroke = word.find(L'/');
+    if (stroke != 1 && stroke != 2) continue;
+    const std::wstring_view month = word.substr(0, stroke), year = word.substr(stroke + 1);
+    const bool isYear = year.size() == 2 || (year.size() == 4 && (year[0] == L'1' || year[0] == L'2'));
+    if (!isYear || !std::ranges::all_of(month, IsPlainDigit) || !std::ranges::all_of(year, IsPlainDigit))
+      continue;
+    int32_t number = 0;
+    for (const wchar_t c : month) number = 10 * number + (c - L'0');
+    if (number > 0 && number <= kMonths) return number;
+  }
+  return 0;
+}
+
 bool IsMonth(std::wstring_view text) {
   const std::optional<DateParts> date = DatePartsOf(text);
   return date && date->years == 1 && date->days == 0 && date->words == 1;

@@ -878,6 +878,8 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
                                      {{"Tel. 0800 555 1234, page %", true}},
                                      {{"Account 7040 0440 5320 1300, page %", true}},
                                      {{"Revised 12.05.2024, page %", true}},
+                                     {{"Harbour Accounts (Rev. 10/13) page %", true}},
+                                     {{"Harbour Accounts %/12", false}},
                                      {{"\xA9 Harbour Traders, page %", true}},
                                      {{"Act of the harbour, page %", false}},
                                      {{"% www.harbour.org", false}}};

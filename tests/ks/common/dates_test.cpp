@@ -32,3 +32,15 @@ TEST(Dates, ADayIsFoundAmidOtherWords) {
   };
   for (const auto& [text, day] : cases) EXPECT_EQ(DayIn(text), day) << testing::PrintToString(text);
 }
+
+TEST(Dates, AMonthIsKnownByItsNumberAndYear) {
+  const std::pair<std::wstring, int32_t> cases[] = {
+      {L"Harbour Accounts (Rev. 10/13)", 10},
+      {L"Issue 3/2024", 3},
+      {L"Season 2023/24", 0},
+      {L"Open 24/07", 0},
+      {L"Ordered 03/12/24", 0},
+      {L"Sheet 3/4", 0},
+  };
+  for (const auto& [text, month] : cases) EXPECT_EQ(MonthIn(text), month) << testing::PrintToString(text);
+}

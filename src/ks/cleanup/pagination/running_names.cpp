@@ -187,8 +187,8 @@ void zqRunningTexts::KeepFirstHeads() {
 
 /// All else that only running texts say, such as the telephones of a letter's sender, is heard behind the
 /// text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers stand
-/// apart there. Beside the number of the page that is only how somebody is reached or paid, whose the document
-/// is, or the day from which it is, no title.
+/// apart there. Beside the number of the page that is only how somebody is reached or paid, whose the
+/// document is, or the day or month from which it is, no title.
 void zqRunningTexts::KeepLastFeet() {
   std::vector<std::vector<Text*>> last;      // by pages
   std::map<const Text*, std::wstring> news;  // what they say
@@ -198,8 +198,10 @@ void zqRunningTexts::KeepLastFeet() {
       if (text.side == kNoSide || !text.recurs || text.isSlanted) continue;
       const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
       const std::wstring_view day = text.countsOn ? DayIn(View(words)) : std::wstring_view();
+      const int32_t month = text.countsOn ? MonthIn(View(words)) : 0;
+      const bool tellsMonth = month > 0 && !page->numbers.contains(month);
       const bool tellsOwner = View(words).find(L'\u00A9') != std::wstring_view::npos;
-      if (text.countsOn && day.empty() && !tellsOwner && !IsContact(*text.record)) continue;
+      if (text.countsOn && day.empty() && !tellsMonth && !tellsOwner && !IsContact(*text.record)) continue;
       if (!IsNew(text) || (!m_heardOnce.insert(text.words).second && text.countsOn)) continue;
       feet.push_back(&text);
       news[&text] = !day.empty()    ? zqSignsOf(day)
