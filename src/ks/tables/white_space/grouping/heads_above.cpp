@@ -52,7 +52,12 @@ class Heads {
     constexpr size_t kMostLines = 12;  // some stand at heights of their own
     if (m_edges.empty() || m_rows.empty() || m_rows.size() > kMostLines || !m_alone) return false;
     const auto isTitle = [&](const zqWSTLine& row) {
-      return row.lines.size() == 1 && row.bounds.left < m_edges.front() && row.bounds.right > m_edges.front();
+      const std::vector<const zqWSTText*> texts = FromLeftToRight(row);
+      const zqRect& text = texts.back()->rect;
+      // A question has its number in the first column, and runs on over all others.
+      if (texts.size() == 2 && KindOf(texts.front()->text, true) != zqTextKind::kWords)
+        return m_edges.size() > 2 && text.left < m_edges[1] && text.right > m_edges.back();
+      return texts.size() == 1 && text.left < m_edges.front() && text.right > m_edges.front();
     };
     // One alone over some columns has a rule below it that parts these from the others.
     const auto isBeside = [&](const zqWSTLine& row) {
