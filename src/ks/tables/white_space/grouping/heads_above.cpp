@@ -21,27 +21,26 @@ class Heads {
  public:
   Heads(zqWSTPage& page, zqCSO& table, const std::vector<zqRect>& rules)
       : m_page(page), m_table(table), m_place(PlaceOf(table)), m_rules(rules) {
-    constexpr int32_t kSameLine = 5, kSameEnd = 10;  // units
-    for (zqTextLine* line : UprightLines(table)) NoteLineHeight(m_line, PlaceOf(*line).Height());
-    for (const zqBeam* beam : page.rules.Touching(m_place.XProj(), false)) {
-      const zqRect rule = PlaceOf(*beam);
-      if (!IsSeparator(*beam) && Overlap(rule, m_place)) return;  // its columns have rules
-      if (IsSeparator(*beam) && Apart(rule.top, m_place.top) <= kSameLine &&
-          rule.left > m_place.left + m_line / 2 && rule.right < m_place.right - m_line / 2)
-        m_edges.push_back(rule.left);
-    }
+    constexpr int32_t kSameEnd = 10;  // units
+    const std::vector<zqTextLine*> lines = UprightLines(table);
+    for (zqTextLine* line : lines) NoteLineHeight(m_line, PlaceOf(*line).Height());
+    FindEdges(lines);
     if (m_edges.empty()) return;
-    std::ranges::sort(m_edges);
-    // The names of the rows need no head. Another rule, below the heads or the rows, ends where the first
-    // does.
-    const zqSegm values(m_edges.front() + 2 * m_line, m_place.right - 2 * m_line);
+    // The names of the rows need no head, and a wide blank may part them from their values. Another rule,
+    // below the heads or the rows, ends where the first does.
+    zqSegm values(m_place.right, m_place.right - 2 * m_line);
+    for (zqTextLine* line : lines)
+      if (const int32_t left = PlaceOf(*line).left; left >= m_edges.front())
+        values.start = std::min(values.start, left + 2 * m_line);
     const auto hasPartner = [&](const zqRect& rule) {
       return std::ranges::any_of(rules, [&](const zqRect& other) {
         return other.top > rule.bottom + m_line && other.top < m_place.bottom + 2 * m_line &&
                other.left <= rule.left + kSameEnd && Apart(rule.right, other.right) <= kSameEnd;
       });
     };
-    for (auto rule = rules.rbegin(); rule != rules.rend() && m_rows.empty(); ++rule)
+    // Below the heads the first rows may have a name, and nothing else.
+    const auto isName = [&](const zqWSTLine& row) { return row.bounds.right < m_edges.front(); };
+    for (auto rule = rules.rbegin(); rule != rules.rend() && std::ranges::all_of(m_rows, isName); ++rule)
       if (rule->bottom < m_place.top && Holds(rule->XProj(), values) && hasPartner(*rule))
         Read({rule->bottom, m_place.top, std::min(rule->left, m_place.left), rule->right});
   }
@@ -76,6 +75,7 @@ class Heads {
     for (const zqWSTLine& row : m_rows) whole.Enclose(row.bounds);
     whole.top = top;
     m_page.rules.Add(RowSeparator(m_place.top, whole));
+    if (const int32_t end = EndOfHeads(); end < m_place.top) m_page.rules.Add(RowSeparator(end, whole));
     for (const int32_t edge : m_edges) {
       int32_t from = top;  // below what runs over several columns
       for (const zqWSTLine& row : m_rows)
@@ -92,8 +92,43 @@ class Heads {
   }
 
  private:
+  /// Finds the columns where they begin: above them the first rows may have a name, and nothing else.
+  void FindEdges(const std::vector<zqTextLine*>& lines) {
+    constexpr int32_t kSameLine = 5;  // units
+    std::vector<zqRect> separators;
+    int32_t top = m_place.bottom;
+    for (const zqBeam* beam : m_page.rules.Touching(m_place.XProj(), false)) {
+      const zqRect rule = PlaceOf(*beam);
+      if (!Overlap(rule, m_place)) continue;
+      if (!IsSeparator(*beam)) return;  // its columns have rules
+      if (rule.left <= m_place.left + m_line / 2 || rule.right >= m_place.right - m_line / 2) continue;
+      separators.push_back(rule);
+      top = std::min(top, rule.top);
+    }
+    std::vector<int32_t> edges;
+    for (const zqRect& rule : separators)
+      if (rule.top <= top + kSameLine) edges.push_back(rule.left);
+    std::ranges::sort(edges);
+    const auto isOverColumns = [&](zqTextLine* line) {
+      return PlaceOf(*line).bottom <= top + kSameLine && PlaceOf(*line).right > edges.front();
+    };
+    if (!edges.empty() && std::ranges::none_of(lines, isOverColumns)) m_edges = std::move(edges);
+  }
+
+  /// Where a rule parts the heads from names that stand below them, as the first group of rows has one.
+  int32_t EndOfHeads() const {
+    int32_t end = m_place.top;
+    for (auto row = m_rows.rbegin(); row != m_rows.rend() && row->bounds.right < m_edges.front(); ++row)
+      for (const zqRect& rule : m_rules)
+        if (rule.bottom <= row->bounds.top && rule.top > m_rows.front().bounds.top &&
+            Overlap(rule.XProj(), m_place.XProj()))
+          end = std::min(end, std::max(rule.bottom, row->bounds.top - 1));
+    return end;
+  }
+
   void Read(const zqRect& area) {
     std::vector<zqTextLine*> lines;
+    m_regions.clear();
     for (zqCSO* region : m_page.objects.Overlapping(area, zqTypeRegion | zqTypeTable | zqAnyDiagram)) {
       const size_t before = lines.size();
       for (zqTextLine* line : UprightLines(*region)) {
