@@ -3129,6 +3129,30 @@ TEST_F(DocStructure, ASentenceGoesOnWithTheNearestText) {
   EXPECT_EQ(Analyse(), expected);
 }
 
+// What is said over a table at the end of a page belongs to it. Of a sentence the first line may stand alone
+// above one.
+TEST_F(DocStructure, TheUnitOfATableDoesNotGoOnOnTheNextPage) {
+  const struct {
+    const char* text;
+    bool isAboveTable;
+    const char *next, *found;
+  } cases[] = {{"Depths in metres", true, "Tides", "P:Depths Table P:Tides"},
+               {"Depths in metres", false, "Tides", "P:Depths[ParagraphSpan ParagraphSpan]"},
+               {"All the boats of the old", true, "Harbour", "P:All[ParagraphSpan ParagraphSpan] Table"}};
+  std::string expected;
+  for (const auto& c : cases) {
+    zqPGData& text = Add(c.text, {.lines = 1});
+    text.m_lastLineOpen = text.m_lastLineFull = true;
+    if (c.isAboveTable)
+      zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append)->m_visRect = {2000, 4000, 600, 2400};
+    TurnTo(page + 1);
+    Add(c.next, {.lines = 1});
+    TurnTo(page + 2);
+    expected += (expected.empty() ? "" : " ") + std::string(c.found);
+  }
+  EXPECT_EQ(Analyse(), expected);
+}
+
 // Formulas that are spans of their own leave the signs between them.
 TEST_F(DocStructure, ARowOfFormulasDoesNotGoOnOnTheNextPage) {
   for (const char* text : {"; ;", "The boats; all"}) {

@@ -140,11 +140,12 @@ bool Continues(const Piece& before, const Piece& piece) {
   const bool isSentence = BeginsLikeSentence(*before.opening) &&
                           CountWords(View(before.opening->m_unicode.Get())) >= kFewestWords;
   // Headings, list items and contents entries stand for themselves, and so do what is centred and a few words
-  // beside others, as names below the lines to be signed on.
+  // beside others, as names below the lines to be signed on, or over a table, as the unit of its numbers.
   const bool isOpen =
       (isSentence && IsCutSentence(text, rest)) ||
       (IsOpen(before, rest) && IsSetAlike(text, rest) && text.m_placement.m_horzAlign != zqAlignCenter &&
-       (isSentence || text.m_lineCount > 1 || text.m_page != rest.m_page || SurelyGoesOn(text, rest)));
+       (isSentence || text.m_lineCount > 1 || (text.m_page != rest.m_page && !piece.behindFloat) ||
+        SurelyGoesOn(text, rest)));
   return piece.mayContinue && isOpen && !IsLabelOfCaption(rest) && a.Type() < zqTextHeading &&
          b.Type() < zqTextHeading && a.Orientation(false) == b.Orientation(false) &&
          a.WritingMode() == b.WritingMode();
