@@ -1464,7 +1464,7 @@ TEST(Pagination, HeadsStandAboveTables) {
 
 TEST(Pagination, NotesStandWhereTheirTablesEnd) {
   constexpr int32_t kEnds[] = {3000, 5000, 4000, 5500, 4500, 5500};  // twice at the same place
-  Document document(6);
+  Document document(7);
   auto* const diagrams = new zqDgmPtrArray;
   zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
   diagrams->Add(nullptr);
@@ -1478,6 +1478,9 @@ TEST(Pagination, NotesStandWhereTheirTablesEnd) {
     notes.push_back(
         &document.Add(page, "(a) in a week", kTop, {kEnds[page] + 200, kEnds[page] + 280, 600, 1500}));
   }
+  // Where they recur, another page ends with text of its own.
+  document.Add(6, std::string(300, 'k'), kBody, {1000, 5000, 600, 4500}).m_lineCount = 40;
+  document.Add(6, "Written in winter", kTop, {5700, 5780, 600, 1500});
   ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
   for (const zqPGData* note : notes) EXPECT_FALSE(note->m_runs) << note->m_page;
 }

@@ -59,7 +59,11 @@ std::vector<zqRunningTexts::Place> zqRunningTexts::FindPlaces() {
         return table.end <= text->place.start && text->place.start - table.end <= kNearTable;
       });
     };
-    place.isBelowTables = place.side == kFoot && std::ranges::all_of(place.texts, isBelowTable);
+    if (place.side != kFoot) continue;
+    std::set<size_t> elsewhere;  // words
+    for (const Text* text : place.texts)
+      if (!isBelowTable(text)) elsewhere.insert(text->words);
+    for (Text* text : place.texts) text->isBelowTables = !elsewhere.contains(text->words);
   }
   return places;
 }
