@@ -16,6 +16,7 @@
 #include "ks/text/lines/filled_gaps.h"
 #include "ks/text/lines/form_rows.h"
 #include "ks/text/lines/letter_bullets.h"
+#include "ks/text/lines/letters_in_boxes.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/lines/rows_to_fill_in.h"
 #include "ks/text/lines/signs_of_amounts.h"
@@ -275,8 +276,8 @@ bool zqTextlineFinderKS::Process(zqCSO* page) {
   return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page) &&
          zqNameLetterBullets(*page) && (RecognitionMode() >= zqModeForm || SetStampsAside(*this, *page)) &&
          (RecognitionMode() != zqModeTag ||
-          (zqJoinFormRows(*page) && zqJoinRowsToFillIn(*page) && zqJoinSignsToAmounts(*page) &&
-           zqJoinBoxesToAnswers(*page) && zqPutColumnsInTurn(*page)));
+          (zqJoinLettersInBoxes(*page) && zqJoinFormRows(*page) && zqJoinRowsToFillIn(*page) &&
+           zqJoinSignsToAmounts(*page) && zqJoinBoxesToAnswers(*page) && zqPutColumnsInTurn(*page)));
 }
 
 bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
