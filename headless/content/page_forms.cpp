@@ -260,6 +260,20 @@ void keepGroup(HostContentRec& content, QPDFObjectHandle group) {
   }
 }
 
+bool isMark(const HostContentRec& content, const Box& place) {
+  constexpr double kLargest = 18;  // points
+  constexpr std::size_t kMostStrokes = 2;
+  if (place.empty() || place.right - place.left > kLargest || place.top - place.bottom > kLargest)
+    return false;
+  std::size_t strokes = 0;
+  bool others = false;
+  visitElements(content, [&](const HostElemRec& element) {
+    ++strokes;
+    others |= element.kind != kHostElemPath || static_cast<const PathElem&>(element).paint != kHostStroke;
+  });
+  return strokes > 0 && strokes <= kMostStrokes && !others;
+}
+
 Box placeOf(QPDFObjectHandle form, const Matrix& ctm) {
   auto dict = form.getDict();
   HostRect own;

@@ -213,6 +213,10 @@ TEST_F(PageContent, AFormOfTextIsReadInItsPlace) {
       // What was filled in, a digit to a box, before the fields became part of the page; and a formula.
       {"0.5 0 0 0.5 0 0 cm /X Do", whole, "/Tx BMC " + digits + "EMC", true},
       {"0.5 0 0 0.5 0 0 cm /X Do", whole, "/P BMC " + digits + "EMC", false},
+      // A cross in a box to be ticked; a bullet; and a cross over half of the page.
+      {"0.05 0 0 0.05 0 0 cm /X Do", whole, "0 0 m 99 99 l S 0 99 m 99 0 l S", true},
+      {"0.05 0 0 0.05 0 0 cm /X Do", whole, "0 0 99 99 re f", false},
+      {"0.5 0 0 0.5 0 0 cm /X Do", whole, "0 0 m 99 99 l S 0 99 m 99 0 l S", false},
       // Referred to as a whole.
       {"/X Do", whole + "/OC 8 0 R", text, false},
       {"/X Do", whole + "/StructParents 1", text, false},
