@@ -384,6 +384,13 @@ def named_pictures():
     return document([(130, 545, 10, "(a) one boat"), (380, 545, 10, "(b) two boats")], pictures)
 
 
+def lettered_pictures():
+    """Of pictures below each other, each has its letter below, and both have one caption."""
+    pictures = "".join(f"q 240 0 0 120 186 {y} cm BI /W 1 /H 1 /CS /G /BPC 8 ID Z EI Q\n" for y in (560, 400))
+    return document([(72, 720 - 14 * i, 10, "The boats of the harbour lie here.") for i in range(2)] +
+                    [(291, 545, 10, "(a)"), (291, 385, 10, "(b)"), (126, 365, 10, "Figure 2. a) One boat; b) two boats")], pictures)
+
+
 def two_columns(foot=()):
     """The last item goes on at the top of the second one."""
     left = ["The club has a hall which", "everybody may use who is", "a member of it. Two rules", "are to be kept:",
@@ -550,6 +557,7 @@ CASES = {
     "boxes at the side": (side_boxes(), "[Open]L[LI[Lbl[Span[]]LBody[Monday]]"),
     "last rule": (rules(90, 570), LAST_RULE),
     "last rule in the second column": (rules(340, 700), LAST_RULE),
+    "lettered pictures": (lettered_pictures(), "Figure[]P[(a)]Figure[]P[(b)]Caption[P[Figure2.a)Oneboat;b)twoboats]]"),
     "two columns": (two_columns(), KEYS),
     "two columns above small print": (two_columns([(72, 580, 6, "Printed by the harbour club.")]), KEYS),
 }

@@ -106,6 +106,19 @@ zqCSO* Take(std::map<Place, zqCSO*>& objects, const Place& place) {
   return node.empty() ? nullptr : node.mapped();
 }
 
+/// What a picture is read with before its caption, which stands further below: its name, as "(b)".
+zqCSO* LastNameOf(zqDiagram& picture, const zqParagraph& caption) {
+  zqCSO* last = &picture;
+  const zqSegm between(picture.m_visRect.bottom, caption.m_visRect.top);
+  for (zqCSO* next = picture.Next(); next != &caption; next = next->Next()) {
+    if (next == nullptr || !next->IsOfType(zqTypeParagraph) ||
+        !segm::Covers(between, next->m_visRect.YProj()))
+      return &picture;
+    last = next;
+  }
+  return last;
+}
+
 /// Pictures side by side may share a caption: it is read after them all, or before them when it stands above.
 /// Of those that almost touch it may stand at one alone. Passed in are the diagrams without one.
 void PutPastRow(zqCSO& caption, const Place& first, const std::map<Place, zqCSO*>& others) {
@@ -226,8 +239,11 @@ bool zqModifyLabelKS::Process(zqCSO* document) {
     }
 
     const bool first = info.direction == zqLabelAbove || info.direction == zqLabelLeft;
+    zqCSO* const name = LastNameOf(*diagram, *paragraph);
     zqContainer* const caption = AddCaption(*diagram, first, beside == 1);
     if (caption == nullptr || !caption->Append(paragraph)) return SetError(zqStatusNoMemory);
+    if (name != diagram && caption->Parent() != diagram && !name->InsertAfter(caption))
+      return SetError(zqStatusNoMemory);
     captions.emplace(place, caption);
     if (caption->Parent() != diagram) continue;
     diagram->m_visRect.Enclose(info.captionRect);

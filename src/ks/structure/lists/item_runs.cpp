@@ -137,17 +137,24 @@ bool CheckFollowingPGData(const zqDocSurvey& doc, const zqListedItem& before, co
   return true;
 }
 
-/// Whether two texts side by side are the names of pictures, as "(a)" and "(b)" are: the second stands below
-/// its own.
-bool NamePictures(const zqParagraphIndex& index, const zqListedItem& before, const zqListedItem& item) {
+/// Whether a text stands below a picture that it may name.
+bool IsBelowPicture(const zqParagraphIndex& index, const zqListedItem& item) {
   zqCSO* picture = index.ParagraphOf(item.slot);
   do picture = picture != nullptr ? picture->Prev() : nullptr;
   while (picture != nullptr && zqIsTagged(*picture, "Caption"));  // of all the pictures
-  const zqRect &first = before.record->m_rect, &second = item.record->m_rect;
+  const zqRect& text = item.record->m_rect;
   return picture != nullptr && picture->IsOfType(zqTypeFigure) &&
-         before.record->m_page == item.record->m_page && segm::Overlap(first.YProj(), second.YProj()) &&
-         !segm::Overlap(first.XProj(), second.XProj()) &&
-         segm::Overlap(picture->m_visRect.XProj(), second.XProj()) && picture->m_visRect.bottom <= second.top;
+         segm::Overlap(picture->m_visRect.XProj(), text.XProj()) && picture->m_visRect.bottom <= text.top;
+}
+
+/// Whether two texts are the names of pictures, as "(a)" and "(b)" are. Side by side, the second stands below
+/// its own. Below each other both do, and say nothing else.
+bool NamePictures(const zqParagraphIndex& index, const zqListedItem& before, const zqListedItem& item) {
+  const zqRect &first = before.record->m_rect, &second = item.record->m_rect;
+  const bool areBeside =
+      segm::Overlap(first.YProj(), second.YProj()) && !segm::Overlap(first.XProj(), second.XProj());
+  return before.record->m_page == item.record->m_page && IsBelowPicture(index, item) &&
+         (areBeside || (!before.HasText() && !item.HasText() && IsBelowPicture(index, before)));
 }
 
 /// Whether a list goes on from an item to the one that counts on from it. Pictures, formulas and further text
