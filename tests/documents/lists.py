@@ -297,7 +297,7 @@ def clauses_of_sections():
 def letter_bullets(sign="l", texts=GEAR[1:4], room=18, font="I 8"):
     """The font that has bullets at the places of these letters was not at hand."""
     return pdf([f"BT /F 10 Tf 72 720 Td ({SENTENCE}) Tj ET\n" + "".join(
-        f"BT /{font} Tf 90 {690 - 18 * i} Td ({sign}) Tj /F 10 Tf {room} 0 Td ({text}) Tj ET\n" for i, text in enumerate(texts))])
+        f"BT /{font} Tf 90 {690 - 18 * i} Td ({sign[i % len(sign)]}) Tj /F 10 Tf {room} 0 Td ({text}) Tj ET\n" for i, text in enumerate(texts))])
 
 
 def articles_of_a_law():
@@ -517,6 +517,8 @@ CASES = {
                 f"L[{items(['Theboatslieatthepier.', 'Theoarshanginthehall.'], ['2.1', '2.2'])}]"),
     "letters for bullets": (letter_bullets(), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], '•••')}]"),
     "large stops for bullets": (letter_bullets(".", font="F 36"), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], '•••')}]"),
+    "typed circles to tick": (letter_bullets("O", room=15, font="F 10"), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], '○○○')}]"),
+    "blood groups": (letter_bullets("OOAO", ["Anna Reed", "Tom Hill", "Clara Wood", "Ben Marsh"], 15, "F 10"), "P[OAnnaReed]"),
     "stops as large as the text": (letter_bullets(".", font="F 10"), ".Twojackets"),
     "letters that name answers": (letter_bullets("b"), "TH[b]TD[Twojackets]"),
     "letters of equations": (letter_bullets("x", ["= 7", "= 12", "= 30"], 6), "x=7"),
