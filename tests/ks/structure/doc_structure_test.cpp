@@ -3335,6 +3335,29 @@ TEST_F(DocStructure, FootnotesFollowTheirSectionOnTheirPage) {
             "Part[H1:Trade P:sells P:3[Note] P:buys P:closes P:1[Note]]");
 }
 
+// The marks of two notes may be read as one number, and the last line of a note as a paragraph.
+TEST_F(DocStructure, FootnotesKeepTheirTurnThoughAMarkIsNotFound) {
+  const auto addNote = [this](const char* label) {
+    Add(label);
+    Put("Note", Last());
+    AddMark("FootNoteDefData", label);
+  };
+  Add("Trade", kLarge);
+  for (const char* label : {"1", "23", "4"}) {
+    Add("sells");
+    AddMark("FootNoteRefData", label);
+  }
+  Add("ends");
+  addNote("1");
+  Add("rest");
+  for (const char* label : {"2", "3", "4"}) addNote(label);
+  TurnTo(1);
+  Add("closes");
+  EXPECT_EQ(Analyse(),
+            "Part[H1:Trade P:sells P:sells P:sells P:ends P:1[Note] P:rest P:2[Note] P:3[Note] P:4[Note] "
+            "P:closes]");
+}
+
 TEST_F(DocStructure, FootnotesAreNoItemsAndStayOutOfLists) {
   Add("1. one", kItem);
   Add("2. two", kItem);

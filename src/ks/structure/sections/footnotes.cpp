@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include <string_view>
+#include <vector>
 
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
@@ -38,6 +39,39 @@ zqCSO& BlockOf(zqParagraph& paragraph) {
   return *block;
 }
 
+/// The end of a note that became a paragraph of its own: between the note and the next one below it stands no
+/// text. Null where there is none.
+zqCSO* RestOf(const zqParagraphIndex& index, zqCSO& note) {
+  zqCSO* const rest = note.Next();
+  zqCSO* const next = rest != nullptr ? rest->Next() : nullptr;
+  if (next == nullptr || rest->m_type != zqTypeParagraph || IsFootnote(*rest) || !IsFootnote(note) ||
+      !IsFootnote(*next))
+    return nullptr;
+  const auto isBelow = [&](const zqCSO& lower, const zqCSO& upper) {
+    const zqPGData *const a = index.RecordOf(lower), *const b = index.RecordOf(upper);
+    return a != nullptr && b != nullptr && a->m_page == b->m_page &&
+           segm::Middle(lower.m_visRect.YProj()) > upper.m_visRect.bottom &&
+           segm::Overlap(lower.m_visRect.XProj(), upper.m_visRect.XProj());
+  };
+  return isBelow(*rest, note) && isBelow(*next, *rest) ? rest : nullptr;
+}
+
+/// A note with its rest, and with those below it whose marks were not found in the text.
+std::vector<zqCSO*> WithFollowing(const zqParagraphIndex& index, zqCSO& note,
+                                  const std::set<const zqCSO*>& referredTo) {
+  const auto pageOf = [&](const zqCSO& paragraph) {
+    const zqPGData* const record = index.RecordOf(paragraph);
+    return record != nullptr ? record->m_page : -1;
+  };
+  std::vector<zqCSO*> all = {&note};
+  for (zqCSO* next = note.Next(); next != nullptr; next = next->Next()) {
+    const bool isNote = IsFootnote(*next) && !referredTo.contains(next) && pageOf(*next) == pageOf(note);
+    if (!isNote && RestOf(index, *all.back()) != next) break;
+    all.push_back(next);
+  }
+  return all;
+}
+
 /// Whether it is text of its section, not of one below it, and begins on the page.
 bool IsTextOf(const zqParagraphIndex& index, zqCSO& object, int32_t page) {
   if (object.m_type != zqTypeParagraph && !HoldsOnlyItems(object)) return false;
@@ -62,7 +96,7 @@ bool RunsOn(const zqParagraphIndex& index, zqCSO& list, int32_t page) {
 zqCSO* EndOfText(const zqParagraphIndex& index, zqCSO& block, int32_t page) {
   zqCSO* end = &block;
   for (zqCSO* next = block.Next(); next != nullptr; next = next->Next()) {
-    if (!IsTextOf(index, *next, page)) continue;
+    if (!IsTextOf(index, *next, page) || RestOf(index, *next->Prev()) == next) continue;
     if (RunsOn(index, *next, page)) return nullptr;
     end = next;
   }
@@ -76,22 +110,32 @@ void PlaceFootnotes(const zqParagraphIndex& index, const zqList& references, con
   for (const zqLink& note : PayloadsOf<zqMyLink>(&notes))
     known.try_emplace({note.sourcePage, View(note.label)}, &note);
 
-  std::set<const zqCSO*> placed;
-  std::map<std::pair<zqCSO*, int32_t>, zqCSO*> texts;  // the last of a section on a page
-  std::map<zqCSO*, zqCSO*> notesBehind;                // the last one behind a text
+  struct Reference {
+    zqParagraph *source, *note;
+    int32_t page;
+  };
+  std::vector<Reference> found;
+  std::set<const zqCSO*> referredTo;
   for (const zqLink& reference : PayloadsOf<zqMyLink>(&references)) {
     const auto note = known.find({reference.sourcePage, View(reference.label)});
     if (note == known.end()) continue;
     zqParagraph* const source = FindParagraph(index, reference, false);
     zqParagraph* const paragraph = FindParagraph(index, *note->second, true);
-    if (source == nullptr || paragraph == nullptr || !placed.insert(paragraph).second) continue;
-    const int32_t page = reference.sourcePage - 1;
+    if (source != nullptr && paragraph != nullptr && referredTo.insert(paragraph).second)
+      found.push_back({source, paragraph, reference.sourcePage - 1});
+  }
+
+  std::map<std::pair<zqCSO*, int32_t>, zqCSO*> texts;  // the last of a section on a page
+  std::map<zqCSO*, zqCSO*> notesBehind;                // the last one behind a text
+  for (const auto& [source, note, page] : found) {
     zqCSO& block = BlockOf(*source);
-    const auto [found, isNew] = texts.try_emplace({block.Parent(), page});
-    if (isNew) found->second = EndOfText(index, block, page);
-    zqCSO* const text = found->second != nullptr ? found->second : &block;
+    const auto [last, isNew] = texts.try_emplace({block.Parent(), page});
+    if (isNew) last->second = EndOfText(index, block, page);
+    zqCSO* const text = last->second != nullptr ? last->second : &block;
     zqCSO*& end = notesBehind.try_emplace(text, text).first->second;
-    if (end->Next() != paragraph) end->InsertAfter(paragraph);
-    end = paragraph;
+    for (zqCSO* part : WithFollowing(index, *note, referredTo)) {
+      if (end->Next() != part) end->InsertAfter(part);
+      end = part;
+    }
   }
 }
