@@ -1892,6 +1892,17 @@ TEST_F(DocStructure, ARunningTitleOfAFewPagesIsNoHeading) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, ATitleThatRecursWherePagesBeginWithTitlesIsAHeading) {
+  for (const char* title : {"Rivers", "Exercises", "Lakes", "Exercises", "Seas", "Exercises", "Ponds"}) {
+    Add(title, {"Serif-Bold"});
+    Add("text");
+    Add("text");
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111111");
+}
+
 TEST_F(DocStructure, BoldRowsOfContentsNameHeadingsAndAreNone) {
   for (const char* row : {"1 Water 2", "2 Roads 3"}) {
     top += 100;

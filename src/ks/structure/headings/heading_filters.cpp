@@ -87,6 +87,22 @@ class Recurrence {
     return titles;
   }
 
+  /// Whether more titles that are said only once begin where this one does, and are as large, than those that
+  /// recur: pages begin there with titles, of which some are "Exercises".
+  bool StandsAmongTitles(const zqDocStructure& c) const {
+    constexpr int32_t kSimilarPlace = 200;
+    int32_t once = 0, again = 0;
+    for (const auto& [title, places] : m_placesByTitle) {
+      for (const Place& place : places) {
+        if (place.size != c.Font().vSize || std::abs(place.rect.top - c.Rect().top) >= kSimilarPlace ||
+            std::abs(place.rect.left - c.Rect().left) >= kSimilarPlace)
+          continue;
+        (place.count == 1 ? once : again) += place.count;
+      }
+    }
+    return once > again;
+  }
+
  private:
   struct Place {
     bool IsPlaceOf(const zqDocStructure& c) const {
@@ -495,7 +511,7 @@ class Filter {
     if (m_doc.series.CountTitle(*c.m_pgData) || 3 * here < all || NamesDocument(c)) return false;
     const bool isSmall = AtMost(c, 1);
     return ((others > 0 && 3 * others > m_numPages - (isSmall ? 2 : 0)) || (isSmall && others > 1)) &&
-           StandsAtEdge(c);
+           StandsAtEdge(c) && !m_recurrence.StandsAmongTitles(c);
   }
 
   /// The first heading does in letters larger than the text, unless a larger one stands below, though each
