@@ -92,7 +92,8 @@ int32_t zqOrderRegions::StronglyConnectedPair(zqCSO* page, int32_t group, int32_
     return a.stackingLevel < b.stackingLevel ? -1 : 1;
 
   const auto isTextOf = [](const zqOrderElem& region, const zqOrderElem& figure) {
-    return region.type == zqTypeRegion && figure.type == zqTypeFigure &&
+    // What stands in for a panel has the type of a text, whatever its object is.
+    return region.object->IsOfType(zqTypeRegion) && figure.type == zqTypeFigure &&
            static_cast<zqRegion*>(region.object)->m_figureText && region.figureText == figure.number;
   };
   const bool textFirst = isTextOf(a, b);
