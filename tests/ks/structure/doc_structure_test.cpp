@@ -2931,6 +2931,7 @@ TEST_F(DocStructure, ASentenceGoesOnOnTheNextPageAlsoBehindAShortLine) {
   } cases[] = {{"The boats", "left", "P:The[ParagraphSpan ParagraphSpan]"},
                {"The boats,", "Left", "P:The[ParagraphSpan ParagraphSpan]"},
                {"The boats", "Left", "P:The P:Left"},
+               {"The boats of the", "Left", "P:The[ParagraphSpan ParagraphSpan]"},
                {"The boats.", "left", "P:The P:left"},
                {"tack boat", "left", "P:tack P:left"}};  // a program
   std::string expected;

@@ -9,6 +9,7 @@
 #include "foundation/word_count.h"
 #include "host/atoms.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/scripts.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -114,17 +115,18 @@ bool BeginsLikeSentence(const zqPGData& record) {
   return first != words.end() && (!IsSmallLetter(*first) || HoldsTwoSentences(words));
 }
 
-/// What goes on in the next column or page fills the last line, or tells by a comma or a small letter there
-/// that its sentence does. A row of formulas has no more than signs between them, and is complete.
+/// What goes on in the next column or page fills the last line, or tells by a comma, a word such as "of" or a
+/// small letter there that its sentence does. A row of formulas has no more than signs between them, and is
+/// complete.
 bool IsOpen(const Piece& before, const zqPGData& b) {
   const zqPGData& a = *before.record;
   constexpr std::wstring_view kCommas = L",\u060C\u3001\uFF0C";
   const zqTmpStr<wchar_t> text = Trimmed(a.m_unicode.Get());
   if (View(text).find_first_not_of(L" ,;") == std::wstring_view::npos) return false;
-  const bool hasComma = IsOneOf(*text.LastChar(), kCommas);
-  if (a.m_lastLineOpen && (a.m_lastLineFull || hasComma)) return true;
+  const bool leadsOn = IsOneOf(*text.LastChar(), kCommas) || EndsWithCommonWord(View(text));
+  if (a.m_lastLineOpen && (a.m_lastLineFull || leadsOn)) return true;
   return (a.m_page != b.m_page || a.m_lastLineOpen) && BeginsLikeSentence(*before.opening) &&
-         (hasComma || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
+         (leadsOn || GoesOnWithSmallLetter(View(text), View(b.m_unicode.Get())));
 }
 
 /// "Figure 5." alone, with its text below. No page begins with the last two words of a sentence.
