@@ -186,20 +186,6 @@ void zqRunningTexts::ReadTexts() {
   }
 }
 
-/// Whether the number before a foot is that of its page, as left pages have it: most texts of its place that
-/// say the same have theirs. "Ibid." counts as notes do.
-bool zqRunningTexts::BeginsWithPage(const Place& place, const Text& text) {
-  const auto aheadOf = [](const Text& foot) { return foot.numbers.front() - foot.record->m_page; };
-  if (text.letters == 0 || text.numbers.empty()) return false;
-  size_t alike = 0, inStep = 0;
-  for (const Text* other : place.texts) {
-    if (other->words != text.words) continue;
-    ++alike;
-    inStep += !other->numbers.empty() && aheadOf(*other) == aheadOf(text);
-  }
-  return (inStep > 2 || (inStep == 2 && aheadOf(text) == 1)) && 2 * inStep > alike;
-}
-
 /// Whether a number at the start of a foot is no mark of a note: others there say the same without, as it is
 /// that of the page, or with the same, as it is that of a house, though no note stands before.
 bool zqRunningTexts::IsFootWithNumber(const Place& place, const Text& text) const {
@@ -220,8 +206,7 @@ void zqRunningTexts::FindRunning() {
   ReadTexts();
   const std::vector<Place> places = FindPlaces();
   for (const Place& place : places) {
-    for (Text* text : place.texts)
-      text->isNote = text->isNote && !BeginsWithPage(place, *text) && !IsFootWithNumber(place, *text);
+    for (Text* text : place.texts) text->isNote &= !IsFootWithNumber(place, *text);
   }
   FindPageNumbers(places);
   for (const Place& place : places) FindWitnesses(place);

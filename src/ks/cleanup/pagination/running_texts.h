@@ -135,7 +135,6 @@ class zqRunningTexts {
   bool GoesOnOverleaf(const Text& text) const;
   void ReadTexts();
   bool TakeBack(const Place& place) const;
-  static bool BeginsWithPage(const Place& place, const Text& text);
   bool IsFootWithNumber(const Place& place, const Text& text) const;
   bool KeepsAway(const Page& page, const Text& text, Side side) const;
   void KeepOnlyTexts();
