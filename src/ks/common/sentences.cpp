@@ -195,6 +195,16 @@ bool IsEntry(zqTextLine& line) {
          }) != runs.end();
 }
 
+/// Whether a text could be one side of an equation, as "(a + b)(a + b)" is.
+bool IsTerm(const zqTmpStr<wchar_t>& text) {
+  constexpr std::wstring_view kSigns[] = {L" + ", L" \u2212 ", L")("};
+  const auto isIn = [&text](std::wstring_view sign) {
+    return View(text).find(sign) != std::wstring_view::npos;
+  };
+  return std::ranges::any_of(kSigns, isIn) &&
+         IsEquation(zqTmpStr<wchar_t>((std::wstring(View(text)) + L" = ").c_str()));
+}
+
 /// "(5)" or "(2.1)" at the end of a line, far from what it numbers.
 bool EndsWithNumberApart(zqTextLine& line) {
   constexpr int32_t kWideGap = 3;  // heights of the line
@@ -598,11 +608,19 @@ bool SentenceEndsBefore(const zqTextLine& line, const zqTextLine& next) {
 
 bool EndsEquation(zqTextLine& line, const zqTextLine* next) {
   constexpr std::wstring_view kRelations = L"\u2248\u2264\u2265\u2260\u2261\u221D\u2192\u00B7*";
+  constexpr int32_t kDeepestIndent = 3;  // heights of a line
   const auto goesOn = [&](wchar_t sign) { return IsOneOf(sign, kGoingOn) || IsOneOf(sign, kRelations); };
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
   const zqTmpStr<wchar_t> nextText = next != nullptr ? Trimmed(WideTextOf(*next)) : zqTmpStr<wchar_t>();
   if (nextText.length() > 0 && goesOn(nextText[0])) return false;
-  return EndsWithNumberApart(line) || (IsEquation(text) && IsEquation(nextText) && !goesOn(*text.LastChar()));
+  if (EndsWithNumberApart(line)) return true;
+  if (text.length() == 0 || nextText.length() == 0 || goesOn(*text.LastChar())) return false;
+  const bool isEquation = IsEquation(text), isNextEquation = IsEquation(nextText);
+  // One stands in the middle, and the text above or below it at the margin.
+  if (isEquation != isNextEquation)
+    return std::abs(int64_t{line.Start(&next->m_visRect)} - line.Start()) >
+           int64_t{kDeepestIndent} * line.Block(&next->m_visRect);
+  return isEquation || (IsTerm(text) && IsTerm(nextText));
 }
 
 bool IsPhrase(const zqCSO& line) {

@@ -74,13 +74,17 @@ bool HasEquation(const zqTmpStr<wchar_t>& text) {
 
 bool IsEquation(const zqTmpStr<wchar_t>& text) {
   constexpr std::ptrdiff_t kShortestWord = 4;  // "sin" and "max" are signs
+  // Variables stand side by side, as in "2stxy". A Latin word has a vowel.
+  const auto isOfWord = [](wchar_t c) { return c > L'z' || IsOneOf(SmallLetterOf(c), L"aeiou"); };
   const std::wstring_view all = View(text);
   if (all.find(L" = ") == all.npos && all.find(L")=") == all.npos) return false;
   for (std::wstring_view rest = all; !rest.empty();) {
     const auto end = std::ranges::find_if(rest, IsWideBlank);
     const auto first = std::find_if(rest.begin(), end, IsLetter);
     const auto last = std::find_if_not(first, end, IsLetter);
-    if (last - first >= kShortestWord && std::none_of(last, end, IsLetter)) return false;
+    if (last - first >= kShortestWord && std::any_of(first, last, isOfWord) &&
+        std::none_of(last, end, IsLetter))
+      return false;
     rest = {end == rest.end() ? end : end + 1, rest.end()};
   }
   return true;
