@@ -24,6 +24,7 @@ struct Letter {
 
 /// The distance from box to box; 0 where the letters stand in no such row. Empty boxes may lie between.
 int32_t PitchOf(std::span<const Letter> letters) {
+  constexpr int32_t kWidestBox = 3;  // heights of a letter; numbers further apart are those of a scale
   zqTextRun& first = *letters.front().run;
   const int32_t em = EmOf(first);
   int32_t pitch = INT32_MAX;
@@ -32,7 +33,7 @@ int32_t PitchOf(std::span<const Letter> letters) {
     if (run.m_unicode.length() != 1 || !IsUpright(run) || run.BaseLine(true) != first.BaseLine(true)) return 0;
     if (i > 0) pitch = std::min(pitch, letters[i].Center() - letters[i - 1].Center());
   }
-  if (pitch <= em) return 0;
+  if (pitch <= em || pitch > kWidestBox * em) return 0;
   for (size_t i = 1; i < letters.size(); ++i) {
     const int32_t off = (letters[i].Center() - letters[i - 1].Center()) % pitch;
     if (4 * std::min(off, pitch - off) > em) return 0;
