@@ -94,6 +94,17 @@ bool IsMark(std::string_view text) {
          std::ranges::all_of(text, [](char c) { return IsOfCharClass(c, zqCharLower | zqCharUpper); });
 }
 
+/// The number of an equation at the end of its line, "(5)", "(2.1)" or "(8a)"; empty for all else.
+std::vector<int32_t> NumberOfEquation(std::string_view text) {
+  text = TrimEnd(text, zqCharSpace);
+  if (text.size() < 3 || text.front() != '(' || text.back() != ')') return {};
+  text = text.substr(1, text.size() - 2);
+  const bool hasLetter = text.back() >= 'a' && text.back() <= 'z';
+  std::vector<int32_t> parts = PartsOfNumber(text.substr(0, text.size() - hasLetter));
+  if (hasLetter && !parts.empty()) parts.push_back(text.back() - 'a' + 1);
+  return parts;
+}
+
 /// A column of cells, as far as its rows have been read.
 class CellColumn {
  public:
@@ -103,17 +114,21 @@ class CellColumn {
     ++m_cells;
     if (kind != zqTextKind::kValue || IsMark(text)) return;
     ++m_values;
-    const std::vector<int32_t> last = std::exchange(m_last, PartsOfNumber(text));
-    m_counted += last.size() == 1 && m_last.size() == 1 && m_last[0] == last[0] + 1;
+    std::vector<int32_t> number = PartsOfNumber(text);
+    if (number.size() != 1) number = NumberOfEquation(text);  // "2.1" alone is an amount
+    m_counted += !number.empty() && number == m_due;
+    if (!number.empty()) ++number.back();
+    m_due = std::move(number);
   }
-  /// Values and nothing else, below a head, in most of the rows. Numbers that count its lines are none.
+  /// Values and nothing else, below a head, in most of the rows. Numbers that count its lines or equations
+  /// are none.
   bool HoldsValues(int32_t rows) const {
     return m_values > 1 && m_cells - m_values <= 1 && 2 * m_values >= rows && m_counted + 1 < m_values;
   }
 
  private:
   int32_t m_cells = 0, m_values = 0, m_counted = 0;
-  std::vector<int32_t> m_last;
+  std::vector<int32_t> m_due;  ///< the number that would count on
 };
 
 /// Whether rows have text in two of the columns. Addresses at the left and right of a letter's head have not,
@@ -190,17 +205,6 @@ bool AreChoices(std::string_view first, std::string_view second) {
   constexpr std::string_view kBlanks = " \xA0";
   const size_t a = first.find_first_of(kBlanks), b = second.find_first_of(kBlanks);
   return a != first.npos && b != second.npos && IsNextLabel(first.substr(0, a), second.substr(0, b));
-}
-
-/// The number of an equation at the end of its line, "(5)", "(2.1)" or "(8a)"; empty for all else.
-std::vector<int32_t> NumberOfEquation(std::string_view text) {
-  text = TrimEnd(text, zqCharSpace);
-  if (text.size() < 3 || text.front() != '(' || text.back() != ')') return {};
-  text = text.substr(1, text.size() - 2);
-  const bool hasLetter = text.back() >= 'a' && text.back() <= 'z';
-  std::vector<int32_t> parts = PartsOfNumber(text.substr(0, text.size() - hasLetter));
-  if (hasLetter && !parts.empty()) parts.push_back(text.back() - 'a' + 1);
-  return parts;
 }
 
 /// What stands around an equation with its number is text.
