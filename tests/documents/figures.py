@@ -361,6 +361,10 @@ PAGES = {
         text(150 + 40 * i, "line", 90) for i in range(4))), "4 F", 0),
     "names_in_the_empty_corner_of_a_picture": (on_corner_picture(90), "F 13", 0),
     "names_on_what_is_seen_of_a_picture": (on_corner_picture(390), "F 10", 0),
+    # Else the boxes that it touches are parts of one picture.
+    "picture_that_its_mask_hides": (document("q 200 200 -9 9 160 330 cm /H Do Q\n" + "".join(
+        FILL.format(f"72 {y} 468 20 re") + f"72 {y - 140} 468 160 re S\n" + text(788 - y, "line") for y in (570, 390))
+        + lines(600, 4)).replace("000000FF>", "00000000>"), "6", 4),
     "table_on_a_picture": (document(lines(84, 10) + image(220, 420) + "".join(
         text(260 + 24 * row, "line", x) for row in range(5) for x in (120, 220, 320)) + lines(450, 10)), "10 F 25", 0),
     "drawing_at_two_sides_of_a_table": (document(drawn_at_a_table(1)), "5 F 25", 10),
