@@ -219,7 +219,20 @@ def main():
         # One was typed into, the other was left empty.
         page = made(lines(700, 10, *TEXT), links="".join(
             f"<</Type/Annot/Subtype/FreeText/Rect[{left} 684 {left + 20} 698]{said}>>" for left, said in ((90, ""), (300, "/Contents(Closed)"))))
-        expect("an empty text cuts no sentence", [part.count("Theharbour") for part in page.tags.split("Annot[")], [1, 3, 0])
+        expect("an empty text cuts no sentence", [part.count("Theharbour") for part in page.tags.split("Annot[")], [2, 2, 0])
+
+        # Remarks between the columns of a statement, and the answers of a form.
+        statement = "".join(lines(700 - 14 * row, 10, text, x=x) for row, texts in enumerate((
+            ("Cash", "10,123", "7,079"), ("Investments", "16,023", "12,188"), ("Inventories", "3,644", "2,568"), ("Goodwill", "38,535", "38,304"),
+            ("Total assets", "68,325", "60,139"))) for x, text in zip((72, 400, 480), texts))
+        def typed(*places):
+            return "".join(f"<</Type/Annot/Subtype/FreeText/Contents(typed)/Rect[{x} {y} {x + 50} {y + 12}]>>" for x, y in places)
+        plain, remarked = made(statement), made(statement, links=typed((360, 697), (370, 669), (330, 641), (440, 641)))
+        expect("remarks part no columns", (plain.tags.count("TR["), remarked.tags.count("Annot["), remarked.tags.replace("Annot[Object[]]", "")),
+               (5, 4, plain.tags))
+        form = lines(700, 10, "Name:") + lines(700, 10, "Town:", x=300) + lines(670, 10, "Street:")
+        page = made(form, links=typed((110, 668), (340, 698), (110, 698)))
+        expect("answers are heard behind their names", re.findall(r"\w+:|Object", page.tags), ["Name:", "Object", "Town:", "Object", "Street:", "Object"])
 
         layered = f"/OC /L BDC\n{NOTED}EMC\n" + lines(400, 30, "DRAFT", x=250)
         joined = NOTED.replace("( The council", "(The council")

@@ -35,8 +35,10 @@ class zqDetachedAnnot {
   bool m_returned = false;
 };
 
-/// One of the rectangles that a link or a note covers: in "LinkAnnots" and "NoteAnnots". The keys grow, and
-/// their lowest four bits are the kind of annotation.
+inline constexpr char kTypedTextsKeeper[] = "TypedTexts";
+
+/// One of the rectangles that a link, a note or a typed text covers: in "LinkAnnots", "NoteAnnots" and
+/// "TypedTexts". The keys grow, and their lowest four bits are the kind of annotation.
 struct zqAnnotData : zqRectData {
   std::shared_ptr<zqDetachedAnnot> annot;  ///< shared by the records of one annotation
   void* found = nullptr;                   ///< for later steps

@@ -29,13 +29,6 @@ const char* TagFor(const zqAnnot& annot) {
   return annot.IsWidget() ? "Form" : annot.m_kind == zqAnnotLink ? "Link" : "Annot";
 }
 
-/// Programs leave typed texts behind that nobody has typed anything into. They cut no sentence.
-bool PutBehindText(const zqAnnot& annot, zqContainer& element) {
-  zqCSO* const paragraph = element.GetMy(zqTypeParagraph);
-  return annot.m_kind != zqAnnotText || annot.m_shortDesc->text.length() > 0 || paragraph == nullptr ||
-         element.Parent()->NumKids(true) < 2 || paragraph->Append(&element);
-}
-
 // --- Fields
 
 zqFieldKind KindOf(const zqAnnot& widget) {
@@ -197,8 +190,6 @@ bool zqCleanUpObjects::CleanUpAnnotations(zqCSO* page) {
       return false;
     } else if (annot.IsWidget()) {
       fields.push_back(element);
-    } else if (!PutBehindText(annot, *element)) {
-      return false;
     }
   }
   if (RecognitionMode() == zqModeForm || fields.empty()) return true;

@@ -111,7 +111,7 @@ zqCleanUpObjects::zqCleanUpObjects(uint32_t onMask, uint32_t exceptMask) : zqKS(
 bool zqCleanUpObjects::Process(zqCSO* page) {
   const zqPageWindow* const window = zqSession::GetPageWindow();
   if (window != nullptr && (window->m_properties & (zqPageUserProperties | zqPageDifficult)) != 0)
-    return PutSignsBack(page) && KeepWordPictures(*page) && CleanUpBounds(page);
+    return PutSignsBack(page) && PutTypedTextsBack(page) && KeepWordPictures(*page) && CleanUpBounds(page);
 
   if (!DoListItems(page) || !CleanUpTables(page) || !CleanUpInitialCapitals(page) || !PutBlanksBack(page) ||
       !PutSignsBack(page) || !CleanUpArtifacts(page) || !CleanUpFigures(page) || !CleanUpCaptions(page) ||
@@ -119,9 +119,9 @@ bool zqCleanUpObjects::Process(zqCSO* page) {
     return false;
   NameFormulas(*page);  // now that each drawing is in its figure
   const bool good = CleanUpBounds(page) && CleanUpAnnotations(page) && CleanUpLinkAnnots(page) &&
-                    CleanUpTextLines(page) && CleanUpImages(page) && CleanUpScanletIpT(page) &&
-                    CleanUpScanletNormal(page) && ReadBulletsAsText(page) && KeepWordPictures(*page) &&
-                    ExpandGraphicGroups(page);
+                    CleanUpTextLines(page) && PutTypedTextsBack(page) && CleanUpImages(page) &&
+                    CleanUpScanletIpT(page) && CleanUpScanletNormal(page) && ReadBulletsAsText(page) &&
+                    KeepWordPictures(*page) && ExpandGraphicGroups(page);
   if (good) NoteZOrder(*page);
   return good;
 }

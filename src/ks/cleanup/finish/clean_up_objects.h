@@ -40,6 +40,8 @@ class zqCleanUpObjects : public zqKS {
   /// Shifts the rectangles of all links by the same distance, to where they cover most text.
   bool CleanUpLinkAnnots(zqCSO* page);
   bool CleanUpTextLines(zqCSO* page);
+  /// What somebody has typed onto the page is heard where it stands, as an answer behind its name.
+  bool PutTypedTextsBack(zqCSO* page);
   /// Images get their old descriptions back.
   bool CleanUpImages(zqCSO* page);
   /// The text behind the picture of a scanned page is hidden again.

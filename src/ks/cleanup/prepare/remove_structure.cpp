@@ -144,18 +144,22 @@ bool zqRemoveStruct::DetachAnnots(zqCSO* root) {
   constexpr int32_t kObjectsPerPing = 1000;
   if (root == nullptr) return false;
   const bool keep = (m_session->m_process.m_options & zqOptionNoAnnotOrder) == 0;
+  // What somebody has typed onto a printed page shapes none of its columns, lines and tables.
+  const bool typedToo = keep && PassType() == zqPassStandardInitial &&
+                        (zqSession::GetPageWindow()->m_properties & zqPageUserProperties) == 0;
   uint32_t handled = 0;
   for (zqCSO* object : zqCollectAll(*root, zqTypeAnnot)) {
     auto* annot = static_cast<zqAnnot*>(object);
     const bool link = annot->m_kind == zqAnnotLink;
-    if (!link && annot->m_kind != zqAnnotNote && annot->m_kind != zqAnnotCaret &&
+    const bool typed = annot->m_kind == zqAnnotText && typedToo && !annot->m_hidden;
+    if (!link && !typed && annot->m_kind != zqAnnotNote && annot->m_kind != zqAnnotCaret &&
         annot->m_kind != zqAnnotCircle)
       continue;
     if (++handled % kObjectsPerPing == 0 && !Ping()) return SetError(zqStatusCancelled);
     if (!annot->Remove()) return false;
     const auto detached = std::make_shared<zqDetachedAnnot>(annot);
     if (!keep) continue;
-    zqList* list = PageList(link ? kLinkAnnotsKeeper : kNoteAnnotsKeeper);
+    zqList* list = PageList(link ? kLinkAnnotsKeeper : typed ? kTypedTextsKeeper : kNoteAnnotsKeeper);
     if (list == nullptr) return false;
     for (const zqRect& rect : annot->GetOutline(zqPathVisible)->GetComplex()) {
       auto* data = new zqAnnotData;
