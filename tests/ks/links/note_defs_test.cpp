@@ -156,6 +156,26 @@ TEST(NoteDefs, TheParagraphsOfALawAreNoNotes) {
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 
+// The rule below a title stands above the first text of a box, and not above the formula that begins where it
+// does.
+TEST(NoteDefs, StepsBelowAFormulaAreNoNotes) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  HorzLine y2269..2273 x1767..3077
+  Region
+    Paragraph
+      TextLine
+        TextRun "Input: the numbers" y2304..2374 x886..1858 size=11
+        TextRun "1" y2294..2334 x1858..1888 size=8
+        TextRun " of" y2304..2374 x1888..1958 size=11
+    Paragraph "x = a + b + c + d" y2510..2592 x1700..3957 size=11
+    Paragraph "1 ). Take the first" y2750..2820 x946..2628 size=11 @step
+)");
+  zqfindNoteDefKS source(0, 0);
+  source.Process(page.root.get());
+  EXPECT_EQ(static_cast<zqParagraph*>(page["step"])->m_footnoteIndex, 0);
+  page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+}
+
 TEST(NoteDefs, AnItemBelowATableIsNoNote) {
   TestPage page(R"(Page y0..7000 x0..5000
   Region

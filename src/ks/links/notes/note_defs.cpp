@@ -106,8 +106,12 @@ bool IsBelowNoteRule(zqCSO& paragraph, const std::vector<zqCSO*>& rules) {
   const zqCSO* const line = paragraph.FirstKidOfType(zqTypeTextLine);
   if (region == nullptr || line == nullptr) return false;
   const int64_t height = line->m_visRect.Height(), width = region->m_visRect.Width();
+  const zqCSO* const before = paragraph.PrevSiblingOfType(zqTypeParagraph);
   return std::ranges::any_of(rules, [&](const zqCSO* rule) {
     const zqRect& place = rule->m_visRect;
+    // An indented paragraph, such as a formula, may begin with a rule that stands above the one before it.
+    if (before != nullptr && segm::Covers({place.bottom, line->m_visRect.top}, before->m_visRect.YProj()))
+      return false;
     const int64_t gap = int64_t{line->m_visRect.top} - place.bottom;
     const auto beginsWith = [&](const zqCSO& object) {
       return std::abs(int64_t{place.left} - object.m_visRect.left) <= height;
