@@ -153,6 +153,17 @@ struct RuledText {
            HasLongWord(View(WideTextOf(*lines.back().lines[0].line))) &&
            IsLargerThan(lines.back().lines[0], lines[lines.size() - 2]);
   }
+  /// Whether values are followed by a title between blanks, and names of columns: the rule below is that of
+  /// another table's head.
+  bool EndsWithHeads() const {
+    const auto isValue = [](zqTextKind kind) { return kind == zqTextKind::kValue; };
+    const auto hasValues = [&](const zqWSTLine& own) { return std::ranges::any_of(KindsOf(own), isValue); };
+    const auto last = std::find_if(lines.rbegin(), lines.rend(), hasValues).base();
+    const auto title = static_cast<int32_t>(last - lines.begin());
+    return title > 0 && title + 1 < RowCount(lines) && lines[title].lines.size() == 1 &&
+           lines[title + 1].lines.size() > 2 &&
+           std::min(GapAbove(lines, title), GapAbove(lines, title + 1)) >= lines[title].height;
+  }
   /// Whether a shorter rule parts it from the rows above: it has the heads of those below.
   bool IsBelowShortRule(const std::vector<zqRect>& rules) const {
     return std::ranges::any_of(rules, [&](const zqRect& rule) {
@@ -322,6 +333,7 @@ class PartedRows {
       const OneDSet all = United(together, rows[i]->text.cells);
       const int32_t gap = text->line / 2, gaps = WideGaps(all, gap);
       if ((full == 1 && !haveNames && text->BeginsWithTitle()) || text->EndsWithTitle() ||
+          text->EndsWithHeads() ||
           (above &&
            (text->IsBelowShortRule(m_around.rules) || IsNumberedTitle(rows[i]->text, rows[i - 1]->text))) ||
           gaps == 0 || 2 * gaps < WideGaps(together, gap))

@@ -202,6 +202,25 @@ bool IsCentredTitle(const zqLineMatrix& matrix, int32_t row) {
              std::max(matrix[row].height, 2 * GapAbove(matrix, row - 1));
 }
 
+/// Whether a text between blank lines stands over the names of columns, and another one over the same names.
+bool HeadsSameNames(const zqLineMatrix& matrix, int32_t row) {
+  constexpr size_t kFewestNames = 3;  // two may be a name and what belongs to it
+  const auto mayHead = [&](int32_t title) {
+    return matrix[title].lines.size() == 1 && GapAbove(matrix, title + 1) >= matrix[title].height &&
+           (title == 0 || GapAbove(matrix, title) >= matrix[title].height);
+  };
+  const auto isValue = [](zqTextKind kind) { return kind == zqTextKind::kValue; };
+  const zqWSTLine& names = matrix[row + 1];
+  if (names.lines.size() < kFewestNames || !mayHead(row) || std::ranges::any_of(KindsOf(names), isValue))
+    return false;
+  for (int32_t other = 0; other + 1 < RowCount(matrix); ++other)
+    if (other != row &&
+        std::ranges::equal(matrix[other + 1].lines, names.lines, {}, &zqWSTText::text, &zqWSTText::text) &&
+        mayHead(other))
+      return true;
+  return false;
+}
+
 /// Above a title there is a blank line, or above another one that looks like it.
 std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
                                   std::span<const zqWSTText> overValues) {
@@ -218,7 +237,7 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
   const bool none = titles.empty();
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
     if ((none && IsTitleOfNextTable(matrix, row)) || HeadsSection(matrix, row, overValues) ||
-        IsCentredTitle(matrix, row))
+        IsCentredTitle(matrix, row) || HeadsSameNames(matrix, row))
       titles.push_back(row);
   std::ranges::sort(titles);
   titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
