@@ -115,6 +115,19 @@ std::vector<std::vector<zqTextLine*>> RowsBehind(const PageRuns& page, const Bra
     return 2 * (baseLineOf(next[0]) - baseLineOf(row[0])) < em;
   };
   if (std::ranges::adjacent_find(rows, areClose) != rows.end()) return {};
+  // The conditions of cases stand in a column of their own, which may be farther away. That behind a matrix
+  // is the next one.
+  const bool areCases = IsOneOf(Trimmed(bracket.runs[0]->m_unicode)[0], L"\u23A7\u23A8\u23A9\u23AA");
+  const auto isOfColumn = [&](const zqTextLine* condition) {
+    const auto hasOne = [&](const std::vector<zqTextLine*>& row) {
+      return std::ranges::any_of(lines, [&](zqTextLine* line) {
+        const auto own = rowOf(line, false);
+        return own != rows.end() && &*own == &row && line != row[0] &&
+               segm::Overlap(line->m_visRect.XProj(), condition->m_visRect.XProj());
+      });
+    };
+    return areCases && rows.size() > 1 && std::ranges::all_of(rows, hasOne);
+  };
   // What follows behind cases stands on the line of the middle one.
   for (const bool last : {false, true}) {
     for (zqTextLine* line : lines) {
@@ -122,7 +135,9 @@ std::vector<std::vector<zqTextLine*>> RowsBehind(const PageRuns& page, const Bra
       if (row == rows.end() || row->front() == line) continue;
       const bool isMiddle = closing == nullptr && 2 * (row - rows.begin()) + 1 == std::ssize(rows);
       const int64_t gap = int64_t{line->m_visRect.left} - end;
-      if (last != isMiddle || (closing == nullptr && 2 * gap > (last ? 0 : 3 * em))) continue;
+      if (last != isMiddle) continue;
+      if (closing == nullptr && 2 * gap > (last ? 0 : 3 * em) && (last || gap > 3 * em || !isOfColumn(line)))
+        continue;
       row->push_back(line);
       end = std::max(end, line->m_visRect.right);
     }
