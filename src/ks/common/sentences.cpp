@@ -371,6 +371,10 @@ bool IsJustified(zqTextLine& line, std::vector<zqTextLine*> lines) {
   return alike >= kFewest && goesOn && !IsEntry(line);
 }
 
+bool HasPartsOfFormula(zqTextLine& line) {
+  return std::ranges::any_of(zqRunsOf(line), [](const zqTextRun* run) { return run->m_formula.IsValid(); });
+}
+
 }  // namespace
 
 bool IsRecognised(const zqTextLine& line) {
@@ -386,11 +390,15 @@ bool StandsBelow(zqTextLine& line, zqTextLine& next) {
   const int32_t height = std::max(line.Block(), next.Block());
   // The last word of a paragraph may end where its first line, which stands in, has not begun.
   const int64_t advance = int64_t{next.Middle()} - next.Middle(&line.m_visRect);
+  const float down = next.BaseLine(true) - line.BaseLine(true),
+              size = std::min(line.AverageScaleY(), next.AverageScaleY());
+  // A formula may reach over the lines around.
+  const bool isBeside =
+      2 * advance <= height && (down < size || !(HasPartsOfFormula(line) || HasPartsOfFormula(next)));
   // The letters of a line need not reach as high and as deep as others do, so its height tells too little.
   const bool isApart = int64_t{next.Before()} - next.After(&line.m_visRect) > 3 * height / 2 &&
-                       std::fabs(next.BaseLine(true) - line.BaseLine(true)) >
-                           kHalfSpaced * std::min(line.AverageScaleY(), next.AverageScaleY());
-  if (2 * advance <= height || isApart || next.Start() >= next.End(&line.m_visRect) ||
+                       std::fabs(down) > kHalfSpaced * size;
+  if (isBeside || isApart || next.Start() >= next.End(&line.m_visRect) ||
       int64_t{next.Start(&line.m_visRect)} - next.End() >= kDeepestIndent * int64_t{height})
     return false;
   // What was read from a scan is as large as its letters reach, and those of few words reach below the line.
