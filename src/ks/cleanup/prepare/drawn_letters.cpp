@@ -29,13 +29,14 @@ void Silence(zqCSO& page, const zqTextRun& first, const zqTextRun& last) {
       first.m_origSerial, zqTmpStr<wchar_t>(&kNothing, 1), false, true};
 }
 
-bool HoldAsPicture(std::vector<zqCSO*> parts, const zqRect& place) {
+bool HoldAsPicture(std::vector<zqCSO*> parts, const zqRect& place, bool isStave = false) {
   const int32_t serial = parts.front()->m_origSerial;
   zqDenseDrawing drawing{std::move(parts), {}};
   drawing.shape.Set(place);
   zqImage* const picture = MakePicture(drawing);
   if (picture == nullptr) return false;
   picture->m_origSerial = serial;  // what is painted with it is part of the drawing
+  picture->m_stave = isStave;
   return true;
 }
 
@@ -231,7 +232,8 @@ bool HoldBoards(zqCSO& page) {
   });
 }
 
-/// The places of all staves: five rules of one length, and no more, at even distances.
+/// The places of all staves: five rules of one length, and no more, at even distances. Some programs draw
+/// them bar by bar.
 std::vector<zqRect> StavesOf(zqCSO& page) {
   constexpr size_t kLines = 5;
   std::map<std::pair<int32_t, int32_t>, std::vector<int32_t>> heights;  // by the ends of the rules
@@ -250,7 +252,19 @@ std::vector<zqRect> StavesOf(zqCSO& page) {
         staves.emplace_back(lines[begin], lines[end - 1], ends.first, ends.second);
     }
   }
-  return staves;
+  // They come in the order of their left ends.
+  std::vector<zqRect> whole;
+  for (const zqRect& bar : staves) {
+    const auto goesOn = std::ranges::find_if(whole, [&](const zqRect& stave) {
+      return std::abs(stave.top - bar.top) <= kRounding && std::abs(stave.bottom - bar.bottom) <= kRounding &&
+             std::abs(stave.right - bar.left) <= kRounding;
+    });
+    if (goesOn == whole.end())
+      whole.push_back(bar);
+    else
+      goesOn->right = bar.right;
+  }
+  return whole;
 }
 
 /// The stave that an object stands on, or above or below within its height; null when there is none.
@@ -310,9 +324,31 @@ bool IsCount(const zqRect& stave, zqTextRun& run) {
   return run.GlyphTypes() == zqGlyphDigit && run.m_baseline.y < stave.bottom;
 }
 
+constexpr size_t kFewestHeights = 3;  // a tune goes up and down, and words over some rules do not
+
+/// Whether the heads of notes are drawn on a stave: shapes of one size, as high as its lines are apart, that
+/// stand on the lines as well as between them. What fills the rows of a table stands on no rule.
+bool HasDrawnNotes(const zqRect& stave, const std::vector<zqCSO*>& parts) {
+  const int32_t gap = stave.Height() / 4;
+  std::map<std::pair<int32_t, int32_t>, std::set<int32_t>> steps;  // by the size of the shapes
+  for (const zqCSO* part : parts) {
+    const zqRect& place = part->m_visRect;
+    if (!part->IsOfType(zqTypeGraphic) || std::abs(place.Height() - gap) > gap / 4 ||
+        place.Width() < place.Height() || place.Width() > 2 * gap)
+      continue;
+    const int32_t down = place.Center().y - (stave.top - stave.Height());
+    steps[{place.Width(), place.Height()}].insert((2 * down + gap / 2) / gap);
+  }
+  return std::ranges::any_of(steps, [](const auto& size) {
+    const auto isOnLine = [](int32_t step) { return step % 2 == 0; };
+    const std::set<int32_t>& heights = size.second;
+    return heights.size() >= kFewestHeights && std::ranges::any_of(heights, isOnLine) &&
+           !std::ranges::all_of(heights, isOnLine);
+  });
+}
+
 /// Staves with all that is drawn on them. What others than the fonts of notes say there is heard.
 bool HoldStaves(zqCSO& page) {
-  constexpr size_t kFewestHeights = 3;
   const std::vector<zqRect> staves = StavesOf(page);
   if (staves.empty()) return true;
   const std::set<uint32_t> fonts = FontsOfNotes(page, staves);
@@ -327,17 +363,21 @@ bool HoldStaves(zqCSO& page) {
         (!object->IsOfType(zqTypeTextRun) || isNote(object) || isLabel(static_cast<zqTextRun&>(*object))))
       drawn[stave].push_back(object);
   }
+  std::set<int32_t> sizes;  // of staves with drawn notes; others of the song may have rests or one tone alone
+  for (const auto& [stave, parts] : drawn)
+    if (HasDrawnNotes(*stave, parts)) sizes.insert(stave->Height());
   for (const auto& [stave, parts] : drawn) {
-    std::set<int32_t> heights;  // a tune goes up and down, and words over some rules do not
+    std::set<int32_t> heights;
     for (const zqCSO* part : parts) {
       if (isNote(part)) heights.insert(static_cast<const zqTextRun*>(part)->m_baseline.y);
     }
-    if (heights.size() < kFewestHeights) continue;
+    const auto isSame = [&](int32_t size) { return std::abs(size - stave->Height()) <= kRounding; };
+    if (heights.size() < kFewestHeights && std::ranges::none_of(sizes, isSame)) continue;
     for (const zqCSO* part : parts) {
       if (isNote(part))
         Silence(page, static_cast<const zqTextRun&>(*part), static_cast<const zqTextRun&>(*part));
     }
-    if (!HoldAsPicture(parts, *stave)) return false;
+    if (!HoldAsPicture(parts, *stave, true)) return false;
   }
   return true;
 }

@@ -8,7 +8,8 @@ class zqCSO;
 /// - slanted lines are set piece by piece in a font that tells no characters. Those that break a box
 ///   whose content is longer than drawn are decoration, and the boxes keep their rules;
 /// - the men and squares of a game's board touch each other on all sides;
-/// - notes stand on the lines of a stave, whose lines go with them. The words of the song stay text;
+/// - notes stand on the lines of a stave, whose lines go with them, also where the notes are drawn. The words
+///   of the song stay text;
 /// - the points of a chart are one sign, again and again, that keeps to no rows and columns.
 ///
 /// The letters come back before the page is written. That nobody hears what they are in other fonts, they say

@@ -21,6 +21,7 @@
 #include "ks/text/lines/rows_to_fill_in.h"
 #include "ks/text/lines/signs_of_amounts.h"
 #include "ks/text/lines/stamps.h"
+#include "ks/text/lines/words_of_songs.h"
 #include "model/obj_iter.h"
 #include "model/obj_list.h"
 #include "model/text_line.h"
@@ -276,8 +277,9 @@ bool zqTextlineFinderKS::Process(zqCSO* page) {
   return CheckVertWrtModes(page) && CheckWritingModes(page) && CombineRuns(page) &&
          zqNameLetterBullets(*page) && (RecognitionMode() >= zqModeForm || SetStampsAside(*this, *page)) &&
          (RecognitionMode() != zqModeTag ||
-          (zqJoinLettersInBoxes(*page) && zqJoinFormRows(*page) && zqJoinRowsToFillIn(*page) &&
-           zqJoinSignsToAmounts(*page) && zqJoinBoxesToAnswers(*page) && zqPutColumnsInTurn(*page)));
+          (zqJoinLettersInBoxes(*page) && zqJoinWordsOfSongs(*page) && zqJoinFormRows(*page) &&
+           zqJoinRowsToFillIn(*page) && zqJoinSignsToAmounts(*page) && zqJoinBoxesToAnswers(*page) &&
+           zqPutColumnsInTurn(*page)));
 }
 
 bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
