@@ -151,6 +151,17 @@ TEST(Numbering, OnlySignsOfArithmeticMakeAnEquation) {
     EXPECT_EQ(IsEquation(text), all) << text;
 }
 
+TEST(Numbering, SignsBetweenWordsAreNone) {
+  const struct {
+    const char* text;
+    int32_t words;
+  } cases[] = {{"Boats : old ones", 3},
+               {"Lessons for \xAB sailors \xBB : come in !", 5},
+               {"Boats - A & B", 5},
+               {"What we need :", 4}};
+  for (const auto& [text, words] : cases) EXPECT_EQ(CountWords(text), words) << text;
+}
+
 TEST(Numbering, FarEastLabels) {
   const struct {
     const wchar_t *text, *label;

@@ -81,14 +81,14 @@ std::string_view GetNthWord(const zqTmpStr<char>& text, int32_t n) {
 }
 
 int32_t CountWords(const zqTmpStr<char>& text) {
+  constexpr std::string_view kSigns = ":;!?\xAB\xBB";  // French has blanks before or behind them
   int32_t count = 0;
-  bool isColon = false;
-  std::string_view rest = View(text);
+  std::string_view last, rest = View(text);
   for (std::string_view word = TakeToken(rest); !word.empty(); word = TakeToken(rest)) {
-    isColon = word == ":";
-    count += !isColon;
+    count += word.size() > 1 || kSigns.find(word[0]) == npos;
+    last = word;
   }
-  return count + isColon;  // at the end it leads on, as a word does
+  return count + (last == ":");  // at the end it leads on, as a word does
 }
 
 int32_t GetTrueLength(const zqTmpStr<char>& text) {

@@ -23,7 +23,7 @@ bool IsSameWord(std::string_view a, std::string_view b);
 std::string_view GetFirstWord(const zqTmpStr<char>& text);
 /// Counted from 1, and without colons at its end.
 std::string_view GetNthWord(const zqTmpStr<char>& text, int32_t n);
-/// A colon between them, as in "Part I : Boats", is none.
+/// A sign between them, as in "Part I : Boats", is none.
 int32_t CountWords(const zqTmpStr<char>& text);
 int32_t GetTrueLength(const zqTmpStr<char>& text);
 std::string_view GetFirstPartListID(std::string_view id);  ///< also of "2-3"
