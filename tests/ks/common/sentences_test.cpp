@@ -97,6 +97,21 @@ TEST(Sentences, GoOnByTheirPlaces) {
   }
 }
 
+// "50.-" ends with no hyphen.
+TEST(Sentences, EndBehindAPriceWithoutCents) {
+  const std::pair<const char*, bool> cases[] = {{"One lesson a week: CHF 450.-", false},
+                                                {"One lesson a week: 45,--", false},
+                                                {"One lesson a week, or 2-", true},
+                                                {"One lesson a week -", true}};
+  for (const auto& [line, mayGoOn] : cases) {
+    TestPage page(std::string("Page y0..6600 x0..5100\n  Region\n    TextLine \"") + line +
+                  "\" y1000..1080 x700..3000 font=Times size=11 @line\n"
+                  "    TextLine \"Lessons for sailors\" y1120..1200 x700..1900 font=Times size=11 @next\n");
+    EXPECT_EQ(MayGoOn(page.Get<zqTextLine>("line"), page.Get<zqTextLine>("next")), mayGoOn) << line;
+    EXPECT_EQ(MayGoOnFromAbove(page.Get<zqTextLine>("next")), mayGoOn) << line;
+  }
+}
+
 TEST(Sentences, EndWithAStop) {
   for (const std::wstring_view text :
        {L"It is over.", L"\u201CIs it over?\u201D ", L"as follows:", L"in spring.12",
