@@ -123,6 +123,9 @@ CASES = {
         [sheet("B 14 Come to the Harbour School", "", *TEXT, *(line for title in ("About the Crew: (PLEASE PRINT CLEARLY)", "About the Boat", "What the Master Agrees to")
                                                      for line in (f"B 11 {title}", "", "F 11 Name: ______________________________", "", "F 11 Home: ______________________________", "")))],
         ["H1 Come to the Harbour School", "H2 About the Crew: (PLEASE PRINT CLEARLY)", "H2 About the Boat", "H2 What the Master Agrees to"]),
+    "a title that a rule parts from the text right above, and no bold words that end a text": (
+        [sheet("B 16 Harbour Days", "", *TEXT[:-1], "B 11 Come to the Old Pier", "", *TEXT, *TEXT[:-1], "B 11 Nobody Pays Twice", "", *TEXT) + "72 676.5 480 0.7 re f"],
+        ["H1 Harbour Days", "H2 Come to the Old Pier"]),
     "no report whose bold name is longer than what it says": (
         [sheet("B 14 Reports", "", "F 11 *Old Pier* - nobody came to the pier this winter", "", "F 11 *Report of the Harbour Master* - No report", "",
                "F 11 *Lamps* - The master asks for oil, and for somebody who lights the lamps of the old pier", "F 11 when he is at sea.", "", "B 14 Fees", "", *TEXT)],

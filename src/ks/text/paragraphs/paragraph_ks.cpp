@@ -137,6 +137,26 @@ bool zqParagraphKS::BeginsCaption(const zqTextLine& line) {
   return CaptionOf(View(WideTextOf(line))) != zqCaptionOf::kNothing;
 }
 
+bool zqParagraphKS::IsRuledOff(const std::vector<zqCSO*>& rules, zqTextLine& previous, zqTextLine& line) {
+  if (line.Orientation(false) != zqOrientUpright) return false;
+  const int32_t slack = line.Block() / 4;
+  const zqRect &upper = previous.m_visRect, &lower = line.m_visRect;
+  const auto isAsLong = [slack](const zqRect& rule, const zqRect& text) {
+    return std::abs(rule.left - text.left) <= 2 * slack && std::abs(rule.right - text.right) <= 2 * slack;
+  };
+  const auto underlinesNext = [&](const zqCSO* rule) {
+    return std::abs(rule->m_visRect.top - lower.bottom) <= slack && isAsLong(rule->m_visRect, lower);
+  };
+  const auto parts = [&](const zqCSO* rule) {
+    const zqRect& place = rule->m_visRect;
+    return place.top >= upper.bottom - slack && place.bottom <= lower.top + slack &&
+           place.left <= std::min(upper.left, lower.left) + slack &&
+           place.right >= std::max(upper.right, lower.right) - slack &&
+           (!isAsLong(place, upper) || !StandsBelow(previous, line));
+  };
+  return std::ranges::any_of(rules, parts) && std::ranges::none_of(rules, underlinesNext);
+}
+
 bool zqParagraphKS::HaveSameFont(zqParagraph& a, zqParagraph& b) {
   constexpr float kSameSize = 3;  // points
   zqFontData font, other;

@@ -28,6 +28,9 @@ class zqParagraphKS : public zqKS {
   static bool BeginsNote(zqTextLine& line);
   /// "Table 1. Fees"; also where a sentence names the table, and goes on with it in a new line.
   static bool BeginsCaption(const zqTextLine& line);
+  /// Whether a rule runs between two lines from end to end of both. One that is as long as the line on it may
+  /// underline that, unless the next line is no text that follows.
+  static bool IsRuledOff(const std::vector<zqCSO*>& rules, zqTextLine& previous, zqTextLine& line);
   /// The font of most of the text, in about the same size. Text without a font goes with any.
   static bool HaveSameFont(zqParagraph& a, zqParagraph& b);
   /// Whether all lines that do not begin at start begin at about one other place.

@@ -197,6 +197,7 @@ zqLastLineDone::zqLastLineDone(uint32_t onMask, uint32_t exceptMask) : zqParagra
 bool zqLastLineDone::Initialize(zqCSO* page) {
   m_leading.Measure(*page);
   m_counted.Collect(*page);
+  m_rules = zqCollect(*page, zqTypeHorizontalLine);
   m_chart = zqChartTexts(*page);
   m_above = nullptr;
   return true;
@@ -212,7 +213,7 @@ bool zqLastLineDone::Process(zqCSO* object) {
   zqTextLine& first = *lines.front();
   paragraph.m_isSetApart =
       m_above != nullptr && ((m_leading.IsExceeded(*m_above, first) && !MayGoOn(*m_above, first)) ||
-                             m_counted.BeginsWith(*m_above, first));
+                             m_counted.BeginsWith(*m_above, first) || IsRuledOff(m_rules, *m_above, first));
   m_above = lines.back();
 
   const zqRect& last = lines.back()->m_visRect;

@@ -34,7 +34,7 @@ class zqWrapText : public zqParagraphKS {
 };
 
 /// Notes whether a paragraph's last line ends its text, or whether it may go on in the next column or on the
-/// next page.
+/// next page; and whether its first line is set apart from the text above, by room or by a rule.
 class zqLastLineDone : public zqParagraphKS {
  public:
   zqLastLineDone(uint32_t onMask, uint32_t exceptMask);
@@ -45,6 +45,7 @@ class zqLastLineDone : public zqParagraphKS {
  private:
   zqSentenceLeading m_leading;
   zqCountedTexts m_counted;
+  std::vector<zqCSO*> m_rules;
   zqChartTexts m_chart;
   zqTextLine* m_above = nullptr;  ///< the last one of the paragraph before
 };
