@@ -248,6 +248,14 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
 }
 
 /// The title that a text begins with may fill its first line and end in the next.
+/// Whether a bracket that one of the lines above opened closes in this one.
+bool IsRestOfRemark(const std::vector<zqTextLine*>& above, zqTextLine& line) {
+  std::wstring text;
+  for (const zqTextLine* part : above) (text += View(WideTextOf(*part))) += L' ';
+  return RemarkGoesOn(text, View(WideTextOf(line))) && !line.FontDiffersFrom(above.back(), false) &&
+         StandsBelow(*above.back(), line);
+}
+
 bool IsRestOfTitle(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
   const auto runs = zqCollect<zqTextRun>(previous, zqTypeTextRun),
              own = zqCollect<zqTextRun>(line, zqTypeTextRun);
@@ -777,7 +785,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     };
     const auto goesOn = [&] {
       return !IsTitleOfText(lines, i, textEnd) &&
-             (SentenceGoesOn(*previous, *line) || IsRestOfTitle(*previous, *line, textEnd));
+             (SentenceGoesOn(*previous, *line) || IsRestOfTitle(*previous, *line, textEnd) ||
+              (item != nullptr && IsRestOfRemark(lists.back(), *line)));
     };
     if (previous == nullptr || isAnother() || (isApart() && !goesOn())) lists.emplace_back();
     if (lists.back().empty()) item = isItem || isCaption ? line : nullptr;
