@@ -90,6 +90,11 @@ bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   return !isText || IsOneOfCountedItems(line, LabelOf, IsNextOfList);
 }
 
+bool zqParagraphKS::LeadsToValue(const zqTextLine& line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return View(text).ends_with(L':') && View(text).find(L": ") != std::wstring_view::npos;
+}
+
 bool zqParagraphKS::BeginsNote(zqTextLine& line) {
   if (!BeginsWithNoteMark(line)) return false;
   zqTextLine* const above = LineAbove(line);

@@ -23,6 +23,8 @@ class zqParagraphKS : public zqKS {
   /// Whether an item of a list begins with the line. "U.S." begins none, nor does a number or dash with which
   /// a sentence goes on, as in "54.4 million".
   static bool BeginsItem(zqTextLine& line);
+  /// "IBAN: NL27 0000 BIC:", a row of names with their values that goes on with that of the last one.
+  static bool LeadsToValue(const zqTextLine& line);
   /// Whether a footnote begins with the line. A sentence may go on with a raised number, as that of an
   /// isotope.
   static bool BeginsNote(zqTextLine& line);

@@ -243,7 +243,8 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
   const bool inAddress = std::abs(int64_t{line.Start()} - previous.Start()) < line.Block() / 4 &&
                          (next == nullptr || int64_t{next->Before()} - line.After() > line.Block());
   return has(previous, IsNoCapital) && !has(line, IsNoCapital) && has(line, isSaid) && !(apart && further) &&
-         !line.FontDiffersFrom(&previous, false) && !EndsSentence(previous) &&
+         !line.FontDiffersFrom(&previous, false) &&
+         (!EndsSentence(previous) || zqParagraphKS::LeadsToValue(previous)) &&
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 

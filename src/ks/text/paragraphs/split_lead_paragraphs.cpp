@@ -269,8 +269,8 @@ std::vector<bool> FindEntriesOfALine(zqParagraph& paragraph, const std::vector<z
   bool areBroken = std::ssize(lines) > fewest;  // though the column has room for what follows
   for (size_t i = 1; i < lines.size(); ++i) {
     zqTextLine &line = *lines[i - 1], &next = *lines[i];
-    const bool mayGoOn = MayGoOn(line, next);
     const bool isFull = !EndsEarly(line, next, paragraph.End(&flow));
+    const bool mayGoOn = MayGoOn(line, next) || (isFull && zqParagraphKS::LeadsToValue(line));
     const zqTmpStr<wchar_t> text = WideTextOf(line), nextText = Trimmed(WideTextOf(next));
     areBroken = areBroken && !EndsWithCommonWord(View(text)) && EndsEarly(line, next, columnEnd);
     wraps |= isFull && mayGoOn;
