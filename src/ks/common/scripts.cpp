@@ -233,7 +233,10 @@ bool IsChangeOfLanguage(std::wstring_view text, std::string_view language, std::
 bool EndsWithCommonWord(std::wstring_view text) {
   constexpr size_t kShortest = 2;  // one letter may be a variable or a label
   static const std::unordered_set<std::wstring> known = [] {
-    std::unordered_set<std::wstring> all{L"at", L"from"};  // which tell no language
+    // Which tell no language; those that hold an article always lead to its noun.
+    std::unordered_set<std::wstring> all{L"at",   L"from",  L"am",    L"zum",   L"zur",   L"vom",
+                                         L"beim", L"aux",   L"della", L"dello", L"delle", L"degli",
+                                         L"alla", L"dalla", L"nella", L"sulla", L"pelo",  L"pela"};
     for (const CommonWords& language : kCommonWords)
       for (std::wstring_view rest = language.words; rest.size() > 1; rest.remove_prefix(rest.find(L' ', 1)))
         all.emplace(rest.substr(1, rest.find(L' ', 1) - 1));
@@ -242,7 +245,8 @@ bool EndsWithCommonWord(std::wstring_view text) {
   const size_t blank = text.find_last_of(kBlanksOfText);
   const std::wstring last(text.substr(blank == text.npos ? 0 : blank + 1));
   if (last.size() < kShortest) return false;
-  if (CaseOf(last.back()) != zqLetterCase::kCapital) return known.contains(last);
+  const bool isHour = last == L"am" && blank != text.npos && blank > 0 && IsPlainDigit(text[blank - 1]);
+  if (CaseOf(last.back()) != zqLetterCase::kCapital) return known.contains(last) && !isHour;
   if (std::ranges::any_of(text, IsSmallLetter)) return false;  // a name
   const std::vector<std::wstring> words = WordsOf(text);
   const auto isKnown = [](const std::wstring& word) {

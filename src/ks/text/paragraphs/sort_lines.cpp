@@ -485,8 +485,8 @@ bool EndsEntry(const zqTextLine& line, const zqTextLine& next) {
 /// belongs to its text.
 bool AreRowsToFillIn(zqTextLine& previous, zqTextLine& line, zqTextLine* item) {
   if (item != nullptr && 2 * (int64_t{line.Start()} - item->Start()) > line.Block()) return false;
-  if (GoesOnWithSmallLetter(View(WideTextOf(previous)), View(WideTextOf(line)))) return false;
-  const zqTmpStr<wchar_t> text = WideTextOf(line);
+  const zqTmpStr<wchar_t> above = Trimmed(WideTextOf(previous)), text = WideTextOf(line);
+  if (GoesOnWithSmallLetter(View(above), View(text)) || EndsWithCommonWord(View(above))) return false;
   return HasLetter(View(text)) &&
          (zqIsRowToFillIn(previous) ||
           (zqIsRowToFillIn(line) && (EndsSentence(previous) || EndsEarly(previous, line))));
