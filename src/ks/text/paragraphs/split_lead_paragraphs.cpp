@@ -339,7 +339,8 @@ Term TermOf(zqTextLine& line) {
   const std::wstring_view all = View(whole);
   const size_t behind = all.substr(0, length).find_last_not_of(L' ') + 1;
   const auto isSign = [&](size_t at) {
-    return at < all.size() && (all[at] == L':' || (IsWideDash(all[at]) && IsWideBlank(whole[at + 1])));
+    if (at >= all.size() || all.substr(at).starts_with(L"::")) return false;  // "Boat::Sail" is no term
+    return all[at] == L':' || (IsWideDash(all[at]) && IsWideBlank(whole[at + 1]));
   };
   return isSign(behind - 1) || isSign(all.find_first_not_of(L' ', behind)) ? Term::kWithSign : Term::kPlain;
 }
@@ -372,7 +373,12 @@ bool AreEntriesWithTerms(const std::vector<zqTextLine*>& lines, const std::vecto
 /// commands. Where others begin otherwise, a full line may run into a term.
 void AddTerms(const std::vector<zqTextLine*>& lines, std::vector<bool>& entries) {
   std::vector<Term> terms;
-  for (zqTextLine* line : lines) terms.push_back(TermOf(*line));
+  for (zqTextLine* line : lines) {
+    const bool standsIn = 3 * (int64_t{line->Start()} - lines[0]->Start()) > line->Block();
+    const Term term = TermOf(*line);
+    // Behind "Lights:", what stands in without such a sign are stressed words of the text.
+    terms.push_back(standsIn && term == Term::kPlain && terms[0] == Term::kWithSign ? Term::kNone : term);
+  }
   const auto others = static_cast<size_t>(std::ranges::count(terms, Term::kNone));
   const bool isList = AreEntriesWithTerms(lines, terms);
   if (!isList && (terms[0] == Term::kNone || terms.size() < others + 2 || 2 * others >= terms.size())) return;
