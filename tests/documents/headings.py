@@ -929,6 +929,11 @@ def main():
         signed = [text.strip() for _, tag, text in elements(host, place / "letter.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "letterhead.pdf").write_text(pdf([letterhead(), *chapters(2)]))
         headed_letter = [text.strip() for _, tag, text in elements(host, place / "letterhead.pdf", place) if re.fullmatch(r"H\d", tag)]
+        at_foot = []
+        for house in ("harbour", "lake"):
+            (place / "foot.pdf").write_text(pdf([f"{chapters(1)[0]} BT /I 14 Tf 240 90 Td (Harbour Boats and Sons) Tj /F 7 Tf -80 -12 Td "
+                                                 f"(Pier Road 3 - 75006 Old Town - Tel. 01 42 22 61 22 - info@{house}.example) Tj ET", chapters(2)[1]]))
+            at_foot.append([text.strip() for _, tag, text in elements(host, place / "foot.pdf", place) if re.fullmatch(r"H\d", tag)])
         researched = []
         for pages in (thesis(), thesis()[1:]):
             (place / "thesis.pdf").write_text(pdf(pages))
@@ -1229,6 +1234,8 @@ def main():
         "a bold line under bold text": (signed, ["1 Water", "2 Roads"]),
         "below the lines of a letterhead, and without a notice of two sentences": (
             headed_letter, ["HARBOUR BOATS LTD", "Repairs", "Fees", "24-hour Repairs", "1 Water", "2 Roads"]),
+        "the name of a house at the foot of its letter, and one above the address of another": (
+            at_foot, [["1 Water", "2 Roads"], ["1 Water", "Harbour Boats and Sons", "2 Roads"]]),
         "questions above pictures": (asked[:3], [" ".join(lines) for lines in questions[:3]]),
         "titles with a sign or a year on a line of its own, and one with a subtitle": (
             wrapped[:-2], ["General Rules & Dues", "Pier Built 2005", "Standard 7-2011", "Boats", "A Guide for Guests"]),

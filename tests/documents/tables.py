@@ -539,6 +539,13 @@ MADE["names_over_all_columns"] = (
      "".join(text(x, 146, year) for x, year in zip(VALUES, "1234")) + text(240, 161, "Share of the ships that came late, by the year in which the plan was made") +
      values(172, "Plan of 2017", "Plan of 2018", "Plan of 2019", "Plan of 2020") + text(340, 230, "Mean of all years") + values(241, "Example") + prose(280, 3)],
     [["HH4", "HHHH", "HH4"] + ["HDDDD"] * 4 + ["DDDDD", "HDDDD"]], "")
+# A table goes on over the foot that only the first sheet of a letter has, but not over a remark as small.
+PIERS = rules(XS, [100 + 20 * row for row in range(7)]) + "1 0 0 rg " + "".join(
+    text(x + 6, 114, word) for x, word in zip(XS, ["Pier", "Ships", "Guests", "Fees"])) + "0 g\n" + body([134 + 20 * row for row in range(5)])
+for name, foot, rows in [("foot_of_a_letter", ["Harbour Trust", "Pier Road 3, 75006 Old Town, Tel. 01 42 22 61 22, www.harbour.example"], [piece(6) + piece(6)]),
+                         ("remark_between_tables", ["Harbour Trust", "All fees are those of the year before, and the next table has the new ones."], [piece(6)] * 2)]:
+    MADE[name] = ([PIERS + text(240, 700, foot[0]) + text(150, 712, foot[1]).replace("/F 10", "/F 7"), PIERS + prose(300, 3)],
+                  rows, foot[0].replace(" ", "") + foot[1].replace(" ", ""))
 TOTAL = ["H2DD"]
 CONTINUED = piece(2) + piece(8) + TOTAL
 # The second table has an empty row under its repeated head, which nothing names.

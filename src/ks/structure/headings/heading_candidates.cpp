@@ -22,6 +22,7 @@
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/outline_entries.h"
+#include "ks/structure/page_data/letter_foot.h"
 #include "model/annot.h"
 #include "model/paragraph.h"
 
@@ -307,6 +308,18 @@ class Judge {
     const size_t at = address.find(L'@'), from = last.size() < name.size() ? 0 : at;
     return at != address.npos && HasLongWord(last) && address.find(last, from) != address.npos;
   }
+  /// The name of the house at the foot of its letter. Several that look alike may each head their address.
+  bool BeginsLetterFoot() const {
+    if (m_before == nullptr || m_before->m_page != m_record.m_page || m_doc.index.IsAboveDiagram(m_slot) ||
+        m_doc.looks.AreTitles(m_record))
+      return false;
+    std::vector<const zqPGData*> below;
+    const uint32_t last = m_doc.index.PageAt(m_record.m_page).last;
+    for (uint32_t slot = m_doc.index.NextSlot(m_slot); slot != 0 && slot <= last;
+         slot = m_doc.index.NextSlot(slot))
+      below.push_back(m_doc.index.CurrPGData(slot));
+    return zqNamesHouse(m_record, below) && zqIsLetterFoot(below, m_doc.fonts.UsualSize());
+  }
   /// "Tel. 0800 123 4567" or "(c) 2008 Harbour Trust", or a line of an address, between the name of who lives
   /// there and such a number. What counts may name a page of the web, and so may what the document begins
   /// with; and a sentence may name a number below its title.
@@ -315,7 +328,7 @@ class Judge {
     const zqTmpStr<wchar_t> own = m_record.m_unicode.Get();
     const bool isTitleOfPage = m_before == nullptr && LeadsToPageOfWeb(View(own));
     return NamesColumns() || (TellsContact(View(own)) && !isTitleOfPage) || IsNameOverAddress() ||
-           IsAddress(m_record) || IsCopyrightNotice(View(own)) ||
+           IsAddress(m_record) || IsCopyrightNotice(View(own)) || BeginsLetterFoot() ||
            (m_before != nullptr && m_before->m_page == m_record.m_page &&
             (m_doc.index.EndOfAddress(m_slot) != nullptr ||
              m_doc.index.EndOfAddress(m_doc.index.PrevSlot(m_slot)) == &m_record));

@@ -10,6 +10,7 @@
 #include "foundation/word_count.h"
 #include "ks/common/sentences.h"
 #include "ks/common/tree_tools.h"
+#include "ks/structure/page_data/letter_foot.h"
 #include "ks/tables/table_content.h"
 #include "model/paragraph.h"
 #include "model/table.h"
@@ -116,6 +117,11 @@ bool HasOwnHeads(const zqTblData& second, const zqTblData& first) {
          std::ranges::none_of(second.m_firstRow, isNoHead);
 }
 
+bool HaveSameHeads(const zqTblData& first, const zqTblData& second) {
+  return first.m_lookOfHeads != 0 && first.m_lookOfHeads == second.m_lookOfHeads &&
+         first.m_firstRow == second.m_firstRow;
+}
+
 /// Whether the rows of the first go on in those of the second, as on the sheets of a wide table. Rows that
 /// are named once more, or count below the same head, are those of another table, however much alike both
 /// are.
@@ -203,22 +209,22 @@ bool zqTableCombine::Process(zqCSO* document) {
   struct Piece {
     zqTable* table;
     int32_t page;
-    bool afterText;
-    int32_t figureOn;  // the page of the first figure since the table before
+    std::vector<const zqPGData*> texts;  // since the table before
+    int32_t figureOn;                    // the page of the first figure there
   };
   std::vector<Piece> pieces;
-  bool afterText = false;
+  std::vector<const zqPGData*> texts;
   constexpr int32_t kNone = INT32_MAX;
   int32_t figureOn = kNone;
   for (zqCSO* object : zqCollect(*document, zqTypeParagraph | zqAnyDiagram)) {
     const zqDgmData* const record = RecordOf(*object);
     if (object->IsOfType(zqTypeTable)) {
       if (record != nullptr)
-        pieces.push_back({static_cast<zqTable*>(object), record->m_page, std::exchange(afterText, false),
+        pieces.push_back({static_cast<zqTable*>(object), record->m_page, std::exchange(texts, {}),
                           std::exchange(figureOn, kNone)});
     } else if (IsBody(*object)) {
       if (object->IsOfType(zqTypeParagraph))
-        afterText = true;
+        texts.push_back(static_cast<const zqPGData*>(record));
       else
         figureOn = std::min(figureOn, record != nullptr ? record->m_page : 0);
     }
@@ -227,9 +233,11 @@ bool zqTableCombine::Process(zqCSO* document) {
     const Piece& before = pieces[i - 1];
     Piece& piece = pieces[i];
     // What goes on with known columns may stand below a logo that too few pages have.
-    const bool isNext = !piece.afterText &&
+    const bool isNext = piece.texts.empty() &&
                         (piece.figureOn == kNone || (piece.figureOn == piece.page && GoesOn(*piece.table)));
-    if (before.table && isNext && piece.page == before.page + 1)
+    if (before.table && piece.page == before.page + 1 &&
+        (isNext ||
+         (piece.figureOn != piece.page && GoesOnBehindFoot(*before.table, piece.texts, *piece.table))))
       piece.table = CombineTables(*before.table, *piece.table);
   }
   for (const auto& [table, rows] : std::exchange(m_cutRows, {})) table->JoinWithRowsAbove(rows);
@@ -239,6 +247,17 @@ bool zqTableCombine::Process(zqCSO* document) {
 bool zqTableCombine::GoesOn(const zqTable& piece) const {
   const auto* const record = dynamic_cast<zqTblData*>(RecordOf(piece));
   return record != nullptr && record->m_goesOn;
+}
+
+bool zqTableCombine::GoesOnBehindFoot(const zqTable& first, const std::vector<const zqPGData*>& texts,
+                                      const zqTable& second) const {
+  const auto *const own = dynamic_cast<zqTblData*>(RecordOf(first)), *const next = dynamic_cast<zqTblData*>(
+                                                                         RecordOf(second));
+  const auto isOnPage = [own](const zqPGData* text) {
+    return text != nullptr && text->m_page == own->m_page;
+  };
+  return own != nullptr && next != nullptr && HaveSameHeads(*own, *next) &&
+         std::ranges::all_of(texts, isOnPage) && zqIsLetterFoot(texts, own->m_font.vSize);
 }
 
 zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
@@ -255,10 +274,7 @@ zqTable* zqTableCombine::CombineTables(zqTable& first, zqTable& second) {
   };
   const bool isKnown = GoesOn(second) && first.m_cols.Count() == second.m_cols.Count();
   // A table at the foot of the last column goes on at the head of the first, and repeats its heads.
-  const bool hasSameHeads = firstRecord->m_lookOfHeads != 0 &&
-                            firstRecord->m_lookOfHeads == secondRecord->m_lookOfHeads &&
-                            firstRecord->m_firstRow == secondRecord->m_firstRow;
-  const int64_t mostShift = hasSameHeads ? INT32_MAX : kMostShift;
+  const int64_t mostShift = HaveSameHeads(*firstRecord, *secondRecord) ? INT32_MAX : kMostShift;
   const bool below =
       isKnown || (!second.m_noVertJoin && ruled(false) && LinesAgree(first.m_cols, second.m_cols, mostShift));
   const bool beside = !second.m_noHorzJoin && ruled(true) && LinesAgree(first.m_rows, second.m_rows) &&

@@ -22,6 +22,10 @@ class zqTableCombine : public zqDocData {
  private:
   /// Whether its page has found it by the columns of the table that ended the page before.
   bool GoesOn(const zqTable& piece) const;
+  /// Whether a table repeats its heads on the next page, and only the foot of a letter, which its first page
+  /// alone has, parts the two.
+  bool GoesOnBehindFoot(const zqTable& first, const std::vector<const zqPGData*>& texts,
+                        const zqTable& second) const;
   /// Answers the table that the next piece may continue: the first after a join, else the second; null when
   /// they were joined but make no grid.
   zqTable* CombineTables(zqTable& first, zqTable& second);

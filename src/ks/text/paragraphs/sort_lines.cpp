@@ -248,7 +248,6 @@ bool IsRestOfSentence(zqTextLine& previous, zqTextLine& line, zqTextLine* next, 
          (inAddress || !EndsEarly(previous, line, textEnd));
 }
 
-/// The title that a text begins with may fill its first line and end in the next.
 /// Whether a bracket that one of the lines above opened closes in this one.
 bool IsRestOfRemark(const std::vector<zqTextLine*>& above, zqTextLine& line) {
   std::wstring text;
@@ -257,6 +256,7 @@ bool IsRestOfRemark(const std::vector<zqTextLine*>& above, zqTextLine& line) {
          StandsBelow(*above.back(), line);
 }
 
+/// The title that a text begins with may fill its first line and end in the next.
 bool IsRestOfTitle(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
   const auto runs = zqCollect<zqTextRun>(previous, zqTypeTextRun),
              own = zqCollect<zqTextRun>(line, zqTypeTextRun);
