@@ -190,10 +190,17 @@ void DropYearsOfTitles(zqTocPage& page) {
 bool IsTOC(const zqTocPage& page, bool known) {
   constexpr int32_t kManyLinks = 20, kFewLinks = 10, kLeastLinks = 3;
   const int32_t links = static_cast<int32_t>(page.links.size()), rows = page.LineCount();
-  const auto isFormRow = [](const zqOneTxLine& row) {
-    return row.textLine != nullptr && zqIsFormRow(*row.textLine);
+  const auto isFormRow = [&page](const zqOneTxLine& row) {
+    constexpr std::ptrdiff_t kMostLines = 5;  // of a row that wraps
+    const zqOneTxLine* const top = page.lineMatrix.data();
+    for (const zqOneTxLine* first = &row; first >= top && &row - first < kMostLines; --first) {
+      if (first->textLine != nullptr && row.textLine != nullptr &&
+          zqIsFormRow(*first->textLine, *row.textLine))
+        return true;
+    }
+    return false;
   };
-  if (2 * std::ranges::count_if(page.lineMatrix, isFormRow) > links) return false;
+  if (links > 0 && 2 * std::ranges::count_if(page.lineMatrix, isFormRow) >= links) return false;
   // The columns of an index that stands below other text are not found.
   if (page.columns.empty() && std::ranges::any_of(page.lineMatrix, HoldsTwoEntries)) return false;
   // "Act 67" and "Civil Law 1956" stand on a cover, and a title may end in a year.
