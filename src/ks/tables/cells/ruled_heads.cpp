@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <set>
@@ -379,10 +380,26 @@ class RuledHead {
     m_rules = std::move(kept);
   }
 
-  /// The names in the last row of the head, by columns. None where one stands over several.
-  std::vector<zqTextLine*> LastNames() const {
+  /// The lines of the head: those above the last one, and those beside it. A finder may have one row for
+  /// both.
+  std::pair<std::vector<zqTextLine*>, std::vector<zqTextLine*>> LinesOfHead() const {
+    std::vector<zqTextLine*> above, last;
+    for (size_t i = 0; i < m_head; ++i)
+      std::ranges::copy(zqLinesOf(*m_rows[i].object), std::back_inserter(above));
+    const auto middleOf = [](zqTextLine* line) { return segm::Middle(VisibleRectOf(*line).YProj()); };
+    const auto lowest = std::ranges::max_element(above, {}, middleOf);
+    if (lowest == above.end()) return {};
+    const int32_t top = VisibleRectOf(**lowest).top;
+    const auto isLast = [&](zqTextLine* line) { return middleOf(line) > top; };
+    std::ranges::copy_if(above, std::back_inserter(last), isLast);
+    std::erase_if(above, isLast);
+    return {above, last};
+  }
+
+  /// The names in the last line of the head, by columns. None where one stands over several.
+  std::vector<zqTextLine*> LastNames(const std::vector<zqTextLine*>& lines) const {
     std::vector<zqTextLine*> names(m_columns.size());
-    for (zqTextLine* line : zqLinesOf(*m_rows[m_head - 1].object)) {
+    for (zqTextLine* line : lines) {
       const auto isBelow = [&](const ValueColumn& column) {
         return segm::Overlap(column.text.XProj(), VisibleRectOf(*line).XProj());
       };
@@ -396,11 +413,10 @@ class RuledHead {
 
   /// Whether each group of so many columns, from the first one on, has a name of its own over its middle. One
   /// that is nearer to a single name below is the beginning of that.
-  bool HaveCommonNames(const std::vector<zqTextLine*>& below, size_t first, size_t size) const {
-    std::vector<zqTextLine*> above;
-    for (size_t i = 0; i + 1 < m_head; ++i)
-      for (zqTextLine* line : zqLinesOf(*m_rows[i].object))
-        if (VisibleRectOf(*line).right > m_columns[first].text.left) above.push_back(line);
+  bool HaveCommonNames(std::vector<zqTextLine*> above, const std::vector<zqTextLine*>& below, size_t first,
+                       size_t size) const {
+    std::erase_if(above,
+                  [&](zqTextLine* line) { return VisibleRectOf(*line).right <= m_columns[first].text.left; });
     if (above.size() != (below.size() - first) / size) return false;
     const auto middleOf = [](zqTextLine* line) { return segm::Middle(VisibleRectOf(*line).XProj()); };
     std::ranges::sort(above, {}, middleOf);
@@ -420,8 +436,9 @@ class RuledHead {
   /// Where the same names come again and again, those above tell them apart, also without a line between.
   /// They are taken for underlined.
   void RuleOffCommonNames() {
-    if (m_head < 2) return;
-    const std::vector<zqTextLine*> names = LastNames();
+    const auto [above, last] = LinesOfHead();
+    if (above.empty()) return;
+    const std::vector<zqTextLine*> names = LastNames(last);
     const auto isSame = [](zqTextLine* a, zqTextLine* b) {
       return a && b && View(Trimmed(WideTextOf(*a))) == View(Trimmed(WideTextOf(*b)));
     };
@@ -430,10 +447,13 @@ class RuledHead {
         const auto start = names.begin() + static_cast<std::ptrdiff_t>(first);
         if ((names.size() - first) % size != 0 ||
             !std::equal(start + static_cast<std::ptrdiff_t>(size), names.end(), start, isSame) ||
-            !HaveCommonNames(names, first, size))
+            !HaveCommonNames(above, names, first, size))
           continue;
-        const int32_t above = m_rows[m_head - 2].text.bottom;
-        const int32_t y = segm::Middle({above, std::max(above, m_rows[m_head - 1].text.top)});
+        const auto bottomOf = [](zqTextLine* line) { return VisibleRectOf(*line).bottom; };
+        const auto topOf = [](zqTextLine* line) { return VisibleRectOf(*line).top; };
+        const int32_t end = bottomOf(*std::ranges::max_element(above, {}, bottomOf));
+        const int32_t y =
+            segm::Middle({end, std::max(end, topOf(*std::ranges::min_element(last, {}, topOf)))});
         for (size_t i = first; i < names.size(); i += size)
           m_rules.push_back({y, y, m_columns[i].text.left, m_columns[i + size - 1].text.right});
         return;
