@@ -250,7 +250,8 @@ bool zqPDFData::GetTextFont(zqTextRun* run, HostElem text, int32_t runIndex) {
   run->m_fontId = id;
   run->m_fontIndex |= font->effectiveIndex | (font->isBoldWithoutName ? zqTextRun::kDrawnBold : 0);
   run->m_hSize = run->m_hScale * font->glyphScale;
-  run->m_vSize = run->m_vScale * font->glyphScale;
+  // Programs that have no italics slant letters, which makes them no larger.
+  run->m_vSize = run->m_vScale * font->glyphScale * std::abs(std::cos(run->m_angleSum));
   return true;
 }
 

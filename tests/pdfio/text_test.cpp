@@ -129,6 +129,16 @@ TEST(TextImport, DrawnLettersAreAsLargeAsTheyLook) {
   }
 }
 
+// Programs slant letters themselves where a font has no italics.
+TEST(TextImport, LettersAreNoLargerForBeingSlantedOrTurned) {
+  for (const char* const matrix : {"1 0 0 1", "1 0 0.27 1", "0 1 -1 0.27", "0.8 0 -0.3 1", "0 1 -1 0"}) {
+    TextImport import(
+        pageWith("/F 12 Tf " + std::string(matrix) + " 99 300 Tm (A) Tj", {simpleFont(65, 65, "")}));
+    ASSERT_TRUE(import.Load()) << matrix;
+    EXPECT_FLOAT_EQ(import.runs.at(0)->m_vSize, 12) << matrix;
+  }
+}
+
 TEST(TextImport, SignsHangFromTheirOriginAlsoWhereAllOfAFontDo) {
   for (const char* const box : {"[0 -1400 1387 700]", "[0 -1400 1387 0]", "[0 -2960 1387 700]"}) {
     std::string font = simpleFont(65, 65, "/Encoding << /Differences [65 /summationtext] >>");
