@@ -73,12 +73,20 @@ void BytesToUVs(_t_UVs* out, const std::uint8_t* bytes, std::int32_t length) {
   }
 }
 
+bool IsEuroFont(std::string_view fontName) {
+  constexpr std::string_view kConverted = "TeX-";
+  if (fontName.starts_with(kConverted)) fontName.remove_prefix(kConverted.size());
+  return std::ranges::any_of(std::initializer_list<std::string_view>{"feymr", "feymo", "feybr", "feybo"},
+                             [&](std::string_view face) { return fontName.starts_with(face); });
+}
+
 namespace {
 
 /// The value text of a name in the tables that hold for this font; null when none has it.
 const char* valueText(std::string_view fontName, std::string_view glyphName) {
   const _t_SortList* names = VGLGlyphNames();
   const _t_SortList* values = VGLStdUVs();
+  if (glyphName == "e" && IsEuroFont(fontName)) return "20AC";
   if (fontName.starts_with("ZapfDingbats")) {
     names = DingbatsNames();
     values = DingbatsUVs();

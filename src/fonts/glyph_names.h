@@ -55,6 +55,9 @@ std::string_view StripVariant(std::string_view name);
 /// The font name without the six letters and the "+" of a subset.
 std::string_view StripSubsetPrefix(std::string_view fontName);
 
+/// Whether a font without its subset prefix holds nothing but the Euro sign, which it calls "e".
+bool IsEuroFont(std::string_view fontName);
+
 /// The Unicode values of a glyph name in a font of that name (without subset prefix). False and U+FFFD when
 /// the name is unknown. A name can be known and have no values.
 bool GlyphNameToUnicode(std::string_view fontName, std::string_view glyphName, _t_UVs* out);

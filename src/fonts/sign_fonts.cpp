@@ -57,6 +57,7 @@ std::uint16_t textOfSymbol(std::uint8_t place) {
 
 std::uint16_t TextOfSign(std::string_view fontName, std::uint16_t value) {
   constexpr std::uint16_t kFirst = 0xF020, kLast = 0xF0FF, kBullet = 0xF0B7;
+  if (value == u'e' && IsEuroFont(fontName)) return u'\u20AC';
   if (value < kFirst || value > kLast) return 0;
   const auto place = static_cast<std::uint8_t>(value & 0xFF);
   if (fontName.starts_with("Symbol")) return textOfSymbol(place);

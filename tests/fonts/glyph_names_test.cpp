@@ -66,6 +66,8 @@ TEST(GlyphNames, GiveTheirText) {
       {"a71", {0x25CF}, true, "ZapfDingbats"},
       {"c", {0xF632, 0xF633}, true, "VantorCorpID-VantorBold"},
       {"e", {0x65}, true, "VantorCorpID-VantorBold"},
+      {"e", {0x20AC}, true, "feymr10"},
+      {"e", {0x20AC}, true, "TeX-feybo10"},
       {"", {0xFFFD}, false},
   };
   for (const auto& [name, values, found, font] : cases) {

@@ -308,24 +308,26 @@ TEST(ToUnicode, TheOneTextThatIsMissingIsTheBlank) {
   }
 }
 
-// Word processors tell their places in the font alone.
+// Word processors tell their places in the font alone, and others the letter that a Euro sign is typed with.
 TEST(ToUnicode, SignsOfSymbolFontsAreHeard) {
   struct Case {
     const char *name, *text;
   };
   const std::string map =
       "6 beginbfchar <0022> <F02D> <0023> <F06D> <0024> <F0B7> <0025> <F0E6> <0026> <F0FC> <0027> <0078> "
-      "endbfchar";
-  for (const Case& test : {Case{"ABCDEF+SymbolMT", "2212 00B5 2022 F0E6 F0FC 0078"},
-                           Case{"ABCDEF+Wingdings-Regular", "F02D 274D F0B7 2198 2713 0078"},
-                           Case{"ABCDEF+CIDFont+F3", "F02D F06D 2022 2198 2713 0078"},
-                           Case{"Thing", "F02D F06D 2022 F0E6 F0FC 0078"}}) {
+      "<0028> <0065> endbfchar";
+  for (const Case& test : {Case{"ABCDEF+SymbolMT", "2212 00B5 2022 F0E6 F0FC 0078 0065"},
+                           Case{"ABCDEF+Wingdings-Regular", "F02D 274D F0B7 2198 2713 0078 0065"},
+                           Case{"ABCDEF+CIDFont+F3", "F02D F06D 2022 2198 2713 0078 0065"},
+                           Case{"ABCDEF+feymr10", "F02D F06D 2022 F0E6 F0FC 0078 20AC"},
+                           Case{"Thing", "F02D F06D 2022 F0E6 F0FC 0078 0065"}}) {
     FontFile file({identity("/ToUnicode 4 0 R", test.name), kCidFont, FontFile::stream(map)});
     ASSERT_TRUE(file.font()) << file.err;
     EXPECT_FALSE(HasToUni(file.font(), file.library));
     ASSERT_TRUE(WriteToUni(file.font(), file.library));
     ASSERT_TRUE(file.font()) << file.err;
-    EXPECT_EQ(file.read(std::string("\0\x22\0\x23\0\x24\0\x25\0\x26\0\x27", 12)), test.text) << test.name;
+    EXPECT_EQ(file.read(std::string("\0\x22\0\x23\0\x24\0\x25\0\x26\0\x27\0\x28", 14)), test.text)
+        << test.name;
   }
 }
 
