@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <optional>
 #include <utility>
@@ -69,6 +70,35 @@ bool StandInRows(const Block& a, const Block& b) {
     most = std::max(most, nearest);
   }
   return most - least <= kEquallyFar * static_cast<float>(shorter.front()->fontHeight);
+}
+
+/// How far the lines below the first, which may be a title, are from each other. Nothing when they are not
+/// spaced evenly, as the marks of a scale are.
+std::optional<float> StepOf(const Block& block) {
+  constexpr size_t kFewest = 5;       // lines
+  constexpr float kRounding = 0.15F;  // of the letters' height
+  if (block.lines.size() < kFewest) return {};
+  std::vector<float> places;
+  std::ranges::transform(block.lines, std::back_inserter(places),
+                         [](const zqTxtLn* line) { return BaselineOf(*line); });
+  std::ranges::sort(places);
+  const float first = places[1], step = (places.back() - first) / static_cast<float>(places.size() - 2);
+  for (size_t i = 1; i < places.size(); ++i) {
+    if (std::abs(places[i] - first - step * static_cast<float>(i - 1)) >
+        kRounding * static_cast<float>(block.lines.front()->fontHeight))
+      return {};
+  }
+  return step;
+}
+
+/// Whether both are spaced evenly, but each in its own way, so that they make no rows: in a table every
+/// second row may have text in a column, or every third.
+bool AreTwoScales(const Block& a, const Block& b) {
+  constexpr float kClose = 0.15F;
+  const std::optional<float> step = StepOf(a), other = StepOf(b);
+  if (!step || !other || std::min(*step, *other) <= 0) return false;
+  const float ratio = std::max(*step, *other) / std::min(*step, *other);
+  return std::abs(ratio - std::round(ratio)) > kClose;
 }
 
 /// Whether the text goes on in a row, behind a gutter, time after time: it was written as a table is.
@@ -170,6 +200,16 @@ class BlockSearch {
       if (const auto found = FindFrom(first, triesLeft)) return found;
     }
     return {};
+  }
+
+  /// Whether there are two columns and no rows, as the scale of a chart and the legend beside it. They may
+  /// stand close together.
+  bool HoldsTwoScales() const {
+    if (m_candidate.alongGaps.Count() != 1) return false;
+    Block before, after;
+    for (const zqTxtLn* line : m_written)
+      (StandsBefore(*line, m_candidate.alongGaps.GetSegm(0)) ? before : after).Add(*line, m_axes);
+    return AreTwoScales(before, after);
   }
 
   /// The place for a cut. What stands in the gutter, such as bullets or a column of dates, belongs to the
@@ -438,18 +478,19 @@ class BlockSearch {
 int16_t SeparateBlocksSideBySide(zqRegionPage& page, zqRegCandidate& candidate, bool* made) {
   *made = false;
   const BlockSearch search(page, candidate);
-  const std::optional<SideBySide> found = search.Find();
-  if (!found) return zqStatusOK;
+  const bool areScales = search.HoldsTwoScales();
+  const std::optional<SideBySide> found = areScales ? std::nullopt : search.Find();
+  if (!found && !areScales) return zqStatusOK;
 
   // Rows with blocks come back as a candidate of their own.
-  const bool isAll = found->first == 0 && found->last + 1 == candidate.crossProjs.Count();
+  const bool isAll = areScales || (found->first == 0 && found->last + 1 == candidate.crossProjs.Count());
   InitCutPoints(page, !isAll);
   const auto cutIn = [&](int32_t gap) {
     constexpr int32_t kSure = 100;
     AddCutPoint(page, !isAll, candidate, gap, kSure, zqCutInMiddle);
   };
   if (isAll) {
-    cutIn(search.GapIn(*found));
+    cutIn(areScales ? 0 : search.GapIn(*found));
   } else {
     cutIn(found->first - 1);
     cutIn(found->last);

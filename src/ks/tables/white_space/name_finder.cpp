@@ -25,6 +25,16 @@ std::span<const zqWSTLine> RowsOfValues(const zqLineMatrix& matrix) {
   return {first, matrix.end()};
 }
 
+/// Whether some lines are above the values beside them and others below, as far as they can be within a row.
+/// So does what stands beside the scale of a chart, whose marks have distances of their own.
+bool AreAtRandom(const std::vector<float>& offsets) {
+  constexpr size_t kFewest = 5;
+  constexpr float kApart = 0.6F;  // of the height of a line
+  if (offsets.size() < kFewest) return false;
+  const auto [least, most] = std::ranges::minmax(offsets);
+  return most - least > kApart;
+}
+
 }  // namespace
 
 zqNameFinder::zqNameFinder(std::vector<zqTextLine*> lines) : m_lines(std::move(lines)) {
@@ -36,8 +46,15 @@ std::vector<zqTextLine*> zqNameFinder::NamesOf(std::span<zqTextLine* const> valu
   const zqLineMatrix matrix = CollectTextLines(values);
   const std::span<const zqWSTLine> rows = RowsOfValues(matrix);
   std::vector<zqTextLine*> names;
-  for (const zqWSTLine& row : rows)
-    if (zqTextLine* name = NameOf(*row.lines.front().line, row.bounds)) names.push_back(name);
+  std::vector<float> offsets;
+  for (const zqWSTLine& row : rows) {
+    zqTextLine& value = *row.lines.front().line;
+    zqTextLine* const name = NameOf(value, row.bounds);
+    if (name == nullptr) continue;
+    names.push_back(name);
+    offsets.push_back((name->BaseLine(true) - value.BaseLine(true)) / static_cast<float>(value.Block()));
+  }
+  if (AreAtRandom(offsets)) return {};
   // Beside a text stand the numbers of its lines.
   const auto running = std::ranges::count_if(names, [&](zqTextLine* name) { return IsInRunningText(*name); });
   if (2 * names.size() <= rows.size() || 2 * running >= std::ssize(names)) names.clear();
