@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "ks/common/capitals.h"
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
@@ -183,7 +184,8 @@ void KeepColumnsWhole(zqRegionPage& page, zqAxes axes, const std::vector<Crossin
 }
 
 /// No cut runs through a sentence: its last word may stand alone in the line above a table. Small letters
-/// tell that it goes on, which far-east text has only in addresses.
+/// tell that it goes on, which far-east text has only in addresses. Nor does one run through a title in
+/// capitals.
 void KeepSentencesWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
   if (page.cso->HasGlyphType(zqGlyphsFarEast)) return;
   const zqAxes axes = AxesOf(candidate.commonOrientation);
@@ -199,7 +201,8 @@ void KeepSentencesWhole(zqRegionPage& page, const zqRegCandidate& candidate) {
   }
   for (size_t row = 1; row < rows.size(); ++row) {
     if (lines[row - 1].size() == 1 && lines[row].size() == 1 &&
-        GoesOnWithSmallLetter(*lines[row - 1].front(), *lines[row].front()))
+        (GoesOnWithSmallLetter(*lines[row - 1].front(), *lines[row].front()) ||
+         CapitalsGoOn(*lines[row - 1].front(), *lines[row].front())))
       rows[row].blocked = true;
   }
 }

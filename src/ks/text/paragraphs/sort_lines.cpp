@@ -11,6 +11,7 @@
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
 #include "ks/common/amounts.h"
+#include "ks/common/capitals.h"
 #include "ks/common/object_kinds.h"
 #include "ks/common/scripts.h"
 #include "ks/common/sentences.h"
@@ -786,7 +787,8 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
     };
     const auto goesOn = [&] {
       return !IsTitleOfText(lines, i, textEnd) &&
-             (SentenceGoesOn(*previous, *line) || IsRestOfTitle(*previous, *line, textEnd) ||
+             (SentenceGoesOn(*previous, *line) || CapitalsGoOn(*previous, *line) ||
+              IsRestOfTitle(*previous, *line, textEnd) ||
               (item != nullptr && IsRestOfRemark(lists.back(), *line)));
     };
     if (previous == nullptr || isAnother() || (isApart() && !goesOn())) lists.emplace_back();
