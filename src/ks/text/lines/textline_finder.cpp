@@ -93,8 +93,9 @@ class LetterWithScript {
   bool GoesOnWith(zqTextRun& run) const {
     if (m_letter == nullptr || !IsUpright(run) || !m_letter->CanCombineInTextLine(run)) return false;
     const int64_t gap = int64_t{run.m_visRect.left} - m_last->m_visRect.right, em = EmOf(*m_letter);
-    return IsScript(run) || (m_last != m_letter && run.BaseLine(true) == m_letter->BaseLine(true) &&
-                             2 * gap <= em && 4 * gap >= -em);
+    return IsScript(run) || (m_last != m_letter &&
+                             (ClosesAround(run, gap) || (run.BaseLine(true) == m_letter->BaseLine(true) &&
+                                                         2 * gap <= em && 4 * gap >= -em)));
   }
   /// Whether a raised mark belongs to the next word of the line, a blank behind this one, as those of notes
   /// on amendments do.
@@ -114,6 +115,16 @@ class LetterWithScript {
   }
 
  private:
+  /// Whether a bracket closes behind the script that is taller than the letter, and has its middle where that
+  /// has it. Such signs have a baseline of their own. One round several rows closes none of them.
+  bool ClosesAround(const zqTextRun& run, int64_t gap) const {
+    const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
+    const int64_t em = EmOf(*m_letter);
+    const zqRect &own = run.m_visRect, &letter = m_letter->m_visRect;
+    return text.length() == 1 && IsOneOf(text[0], L")]}") && gap <= em && 4 * gap >= -em &&
+           segm::Covers(own.YProj(), letter.YProj()) &&
+           4 * std::abs(int64_t{own.Center().y} - letter.Center().y) <= em;
+  }
   bool IsScript(const zqTextRun& run) const {
     if (m_last == m_letter) return IsScriptOf(*m_letter, run);
     const int32_t em = EmOf(run);
