@@ -72,3 +72,9 @@ TEST(WholeOrder, APictureBelowColumnsIsToldAfterTheLastOfThem) {
       Read("L 500 2080 600 2400  R 540 2020 2700 4500  P 2200 2900 600 4500  H 200 280 600 4500");
   EXPECT_NE(read.find("L R P"), std::string::npos) << read;
 }
+
+// Its shadow may reach into the text beside it.
+TEST(WholeOrder, APictureThatTouchesTheNextColumnIsToldAtTheEndOfItsOwn) {
+  EXPECT_EQ(Read("P 2200 2900 400 2740  L 500 2080 600 2400  R 540 2900 2700 4500"), "L P R");
+  EXPECT_EQ(Read("P 2200 2900 400 3400  L 500 2080 600 2400  R 540 2900 2700 4500"), "P L R");  // under both
+}
