@@ -80,6 +80,7 @@ void zqTxtLn::InitCombinedFrame() { combinedFrame = cso->m_visRect; }
 void zqTxtLn::AddCharBullet(zqTxtLn& bulletRecord) {
   charBulletLine = bulletRecord.index;
   bulletRecord.bulletOwner = index;
+  if (IsRunningText()) bulletRecord.runningRow = runningRow;
   charBulletRect = bulletRecord.cso->m_visRect;
 }
 
