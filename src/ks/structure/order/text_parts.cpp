@@ -10,6 +10,7 @@
 
 #include "foundation/caption_labels.h"
 #include "foundation/letter_case.h"
+#include "foundation/list_labels.h"
 #include "foundation/onedset.h"
 #include "ks/common/arrows.h"
 #include "ks/common/directions.h"
@@ -178,6 +179,29 @@ std::vector<Objects> NamesIn(Objects lines, const Objects& asWritten) {
   return names;
 }
 
+/// Takes the bullets that are lines of their own out of a region's lines, where each stands before one line
+/// alone. Answers them by that line.
+std::map<zqCSO*, zqCSO*> TakeBullets(Objects& lines, const zqOrderFrame& frame) {
+  const auto isBullet = [](const zqCSO* line) {
+    const auto text = Trimmed(WideTextOf(*line));
+    return text.length() == 1 && IsBulletShape(text[0]);
+  };
+  std::map<zqCSO*, zqCSO*> bullets;
+  for (zqCSO* bullet : lines) {
+    if (!isBullet(bullet)) continue;
+    const zqRect own = frame.AsRead(bullet->m_visRect);
+    Objects beside;
+    std::ranges::copy_if(lines, std::back_inserter(beside), [&](const zqCSO* line) {
+      return line != bullet && frame.AsRead(line->m_visRect).YProj().IsValInside(own.Center().y);
+    });
+    if (beside.size() == 1 && !isBullet(beside.front()) &&
+        frame.AsRead(beside.front()->m_visRect).left >= own.right)
+      bullets.emplace(beside.front(), bullet);
+  }
+  for (const auto& [line, bullet] : bullets) std::erase(lines, bullet);
+  return bullets;
+}
+
 /// Lines that stand side by side in rows may be cells, unless they have heads.
 void AddTextsOf(zqCSO& region, bool hasNames, const zqOrderFrame& frame, std::vector<TextPart>& parts) {
   const Objects kids = zqAllKids(region);
@@ -190,6 +214,15 @@ void AddTextsOf(zqCSO& region, bool hasNames, const zqOrderFrame& frame, std::ve
       std::stable_partition(lines.begin(), lines.end(), [&](zqCSO* line) { return !IsTurned(line, frame); });
   const Objects names(turned, lines.end());
   lines.erase(turned, lines.end());
+  const std::map<zqCSO*, zqCSO*> bullets = TakeBullets(lines, frame);  // they are no cells
+  const auto add = [&](const auto& text) -> TextPart& {
+    Objects whole;
+    for (zqCSO* line : text) {
+      if (const auto found = bullets.find(line); found != bullets.end()) whole.push_back(found->second);
+      whole.push_back(line);
+    }
+    return parts.emplace_back(region, whole, frame);
+  };
   const std::vector<HeadedBand> bands = BandsOf(lines, frame);
   const auto hasHeads = [&](const HeadedBand& band) { return band.HasHeads(frame); };
   const auto isText = [](const HeadedBand& band) { return band.All().size() == band.rows.size(); };
@@ -198,14 +231,13 @@ void AddTextsOf(zqCSO& region, bool hasNames, const zqOrderFrame& frame, std::ve
     for (const HeadedBand& band : bands) {
       const bool isParted = isRow || hasHeads(band);
       for (const Lines& text : isParted ? band.Texts(0, frame) : std::vector<Lines>{band.All()}) {
-        parts.emplace_back(region, Objects(text.begin(), text.end()), frame);
-        parts.back().isApart = !isRow && isParted;
+        add(text).isApart = !isRow && isParted;
       }
     }
   } else if (std::ranges::all_of(bands, isText)) {
-    for (const Objects& text : PartsFromTop(lines, hasNames, frame)) parts.emplace_back(region, text, frame);
+    for (const Objects& text : PartsFromTop(lines, hasNames, frame)) add(text);
   } else {
-    parts.emplace_back(region, lines, frame);
+    add(lines);
   }
   for (const Objects& name : NamesIn(names, kids))
     parts.emplace_back(region, name, frame).isTurned = hasNames;
