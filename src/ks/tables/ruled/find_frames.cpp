@@ -153,7 +153,7 @@ class PageSearch {
   }
   /// False when the page has no lines that could make a table.
   bool MoveBeamsToBakery(zqTableBaker& baker) const {
-    const std::vector<zqBeam*> candidates = CandidateBeams();
+    std::vector<zqBeam*> candidates = CandidateBeams();
     const auto isolated = [](const zqBeam* beam) { return beam->finderWord >= zqBeamIsolated; };
     // Lines that meet no other make a table only as the column rules of one that goes on from the page
     // before.
@@ -162,6 +162,7 @@ class PageSearch {
         !(m_unfinished && m_unfinished->OpenTableExtendsPrevTable(candidates, m_pageRect, closing)))
       return false;
     if (m_start.tagging) {
+      TakeOutBoxesInCells(m_page, candidates, baker.depot.intersTol, m_start.heights.lines.Mean());
       CutLooseEnds(candidates, baker.depot.intersTol);
       for (const zqBeam& rule : RulesOfCutCells(candidates, baker.depot.intersTol)) closing.push_back(rule);
     }

@@ -28,6 +28,10 @@ std::unique_ptr<zqTblPrototype> FindDayPlan(zqCSO& page, const zqList* beams);
 /// title block stay.
 void TakeOutPageFrame(zqCSO& page, std::vector<zqBeam*>& beams);
 
+/// Takes out the sides of the small boxes that a form draws in the corners of its cells, or at their rules,
+/// for a number or a code: they part no cells.
+void TakeOutBoxesInCells(zqCSO& page, std::vector<zqBeam*>& beams, int32_t tolerance, int32_t lineHeight);
+
 // Where a large sheet is printed on several pages, a page may end within a cell that spans rows. There it has
 // no rule, though its sides end where the table beside it does.
 
