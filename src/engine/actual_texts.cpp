@@ -182,9 +182,9 @@ bool TellActualTextsByGlyphs(zqPage& page, zqPDFData& writer) {
         std::adjacent_find(runs.begin(), runs.end(), [](const zqTextRun* a, const zqTextRun* b) {
           return a->Next(true) != b;
         }) == runs.end();
-    const bool hasBrackets = std::ranges::any_of(
-        runs, [&](const zqTextRun* run) { return page.m_brackets.contains(run->m_serial); });
-    if (!together || hasBrackets) return false;
+    const bool hasMore = std::ranges::any_of(
+        runs, [&](const zqTextRun* run) { return page.m_untyped.contains(run->m_serial); });
+    if (!together || hasMore) return false;
     const zqTmpStr<wchar_t>& text = entry.second.text;
     const std::vector<zqTextRun*> accents = TakeAccents(runs, {text + 0, static_cast<size_t>(text.length())});
     if (!writer.TellByGlyphs(runs, text, entry.second.isRead)) return false;
@@ -199,10 +199,11 @@ void AddBlanksToActualTexts(zqPage& page) {
     zqTmpStr<wchar_t>& text = TextOf(page, run)->text;
     const bool first = TextOf(page, run->Prev(true)) != TextOf(page, run);
     const bool last = TextOf(page, run->Next(true)) != TextOf(page, run);
-    if (const auto brackets = page.m_brackets.find(run->m_serial); brackets != page.m_brackets.end()) {
-      const std::wstring before(first ? static_cast<size_t>(brackets->second.before) : 0, L'(');
+    if (const auto more = page.m_untyped.find(run->m_serial); more != page.m_untyped.end()) {
+      const std::wstring before(first ? static_cast<size_t>(more->second.bracketsBefore) : 0, L'(');
       text = (before + static_cast<const wchar_t*>(text)).c_str();
-      for (int32_t i = 0; last && i < brackets->second.behind; ++i) text += L')';
+      for (int32_t i = 0; last && i < more->second.bracketsBehind; ++i) text += L')';
+      if (last && more->second.underscore) text += L'_';
     }
     if (last && run->m_appendSlash) text += L'/';
     if (last && run->m_appendGap) text += L" ___";

@@ -33,11 +33,13 @@ class zqPage : public zqCSO {
   };
   std::map<int32_t, ActualText> m_actualTexts;  ///< by the last run; runs are known by their m_origSerial
 
-  /// How many brackets are heard before a run and behind it that are not drawn, as a bar spares them.
-  struct Brackets {
-    int32_t before = 0, behind = 0;
+  /// What is heard before a run and behind it that nobody typed: brackets, which a bar spares, and an
+  /// underscore that is drawn as a line.
+  struct Untyped {
+    int32_t bracketsBefore = 0, bracketsBehind = 0;
+    bool underscore = false;
   };
-  std::map<uint32_t, Brackets> m_brackets;  ///< by the m_serial of the run
+  std::map<uint32_t, Untyped> m_untyped;  ///< by the m_serial of the run
 };
 
 /// The root of the tree that the document pass works on: the structure of all pages, without their content.

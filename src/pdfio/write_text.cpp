@@ -341,9 +341,10 @@ bool zqPDFData::TellDrawn(zqTextRun& run) {
   std::u16string before, words;
   if (auto* const page = static_cast<zqPage*>(run.GetMy(zqTypePage)); page != nullptr) {
     // Each is told once.
-    if (const auto brackets = page->m_brackets.extract(run.m_serial); !brackets.empty()) {
-      before.assign(static_cast<size_t>(brackets.mapped().before), u'(');
-      words.assign(static_cast<size_t>(brackets.mapped().behind), u')');
+    if (const auto more = page->m_untyped.extract(run.m_serial); !more.empty()) {
+      before.assign(static_cast<size_t>(more.mapped().bracketsBefore), u'(');
+      words.assign(static_cast<size_t>(more.mapped().bracketsBehind), u')');
+      if (more.mapped().underscore) words += u'_';
     }
   }
   if (std::exchange(run.m_appendSlash, false)) words += u'/';

@@ -113,6 +113,11 @@ PAGES = {
           (150, 650, 10, "+ 2 = 9"), (72, 638, 10, "2."), (88, 638, 10, "Two is half of"), (72, 600, 10, "Name:")],
          "0.5 w 94 699 m 156 699 l S 302 699 m 350 699 l S 88 649 m 146 649 l S 176 637 m 210 637 l S 106 599 m 200 599 l S\n"),
         ["P[The___isred,andthedooris___ofthe]", "1.___+2=9", "Twoishalfof___", "P[Name:___]"]),
+    "underscores_drawn_as_lines": (  # a gap as short has blanks beside it
+        ([(72, 700, 10, "Set max"), (119, 700, 10, "depth"), (154, 700, 10, "of trees and max"), (72, 688, 10, "width to the same"),
+          (180, 688, 10, "before you fill in"), (72, 676, 10, "the last letter: BOA"), (204, 676, 10, "S.")],
+         "0.4 w 114 699 m 119 699 l S 149 699 m 154 699 l S 250 699 m 255 699 l S 195 675 m 201 675 l S\n"),
+        ["P[Setmax_depth_oftreesandmax_widthtothesamebeforeyoufillinthelastletter:BOA___S.]"]),
     "dots_to_write_on": (  # told once; the texts below still find their records
         [(72, 700, 10, "Address: " + "." * 60), (72, 670, 10, "." * 69), (72, 640, 10, "." * 69), (72, 600, 18, "Your ship"),
          (72, 580, 10, "Tell us about the ship that you are going to bring along, and"), (72, 568, 10, "who is to look after it.")],

@@ -40,8 +40,9 @@ bool AreKeys(const zqDrawnSign& box, const zqDrawnSign& other);
 /// empty, as large, and in the same row or column. Else it stays what it is.
 wchar_t SignBeside(const zqDrawnSign& sign, const zqDrawnSign& other);
 
-/// What the bar of a fraction is read as.
+/// What the bar of a fraction is read as, and a line that is the underscore of a name.
 inline constexpr wchar_t kFractionBar = L'/';
+inline constexpr wchar_t kUnderscore = L'_';
 
 /// Whether a character is a box to be ticked, or one that is.
 bool IsTickBox(wchar_t sign);

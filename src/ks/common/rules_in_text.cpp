@@ -27,6 +27,14 @@ bool IsNumber(const zqTextRun& run) {
   return std::ranges::any_of(text, IsPlainDigit) && !HasLetter(text) && text.find(L'=') == text.npos;
 }
 
+/// Whether a name may go on with an underscore: in the next line, too, but then a number or a letter is more
+/// likely one of a drawing or a formula.
+bool MayBeginName(const zqTextRun& run, bool endsLine) {
+  const std::wstring_view text = View(run.m_unicode);
+  if (endsLine) return text.size() > 1 && IsLetter(text.back()) && IsLetter(text[text.size() - 2]);
+  return !text.empty() && (IsLetter(text.back()) || IsPlainDigit(text.back()));
+}
+
 /// The bar over what stands under a root begins where the sign ends, which hangs from its baseline.
 bool EndsWithRoot(const zqTextRun& run) {
   constexpr wchar_t kRoot = 0x221A;
@@ -39,12 +47,17 @@ zqRulesInText::zqRulesInText(zqCSO& page) {
   for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
     if (run->IsVisible() && run->m_contentChars > 0 && IsUpright(*run)) m_runs.Add(run, run->m_visRect);
   }
+  for (zqTextRun* run : zqRunsOf(page)) {
+    if (run->m_contentChars == 0 || View(run->m_text).find(' ') != std::string_view::npos)
+      m_withBlanks.Add(run, run->m_visRect);
+  }
 }
 
 zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
   constexpr int32_t kReach = zqUnitsPerInch / 2;  // no larger type has gaps
   constexpr int32_t kLongGap = 4;                 // em
   constexpr int32_t kDeepestIndent = 2;           // em
+  constexpr int32_t kTouching = 8;                // parts of an em
   Answer answer;
   bool hasWords = false, isFree = true;
   int64_t before = INT64_MAX, behind = INT64_MAX;
@@ -62,7 +75,7 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
       isFree &= -2 * below >= em || 10 * below >= 9 * em;
       continue;
     }
-    if (-8 * below > em || 2 * below > em || 2 * int64_t{rule.Width()} < em) continue;
+    if (-8 * below > em || 2 * below > em || 4 * int64_t{rule.Width()} < em) continue;
     const zqRect& place = run.m_visRect;
     const int64_t gapBefore = std::max(int64_t{rule.left} - place.right, int64_t{0});
     const int64_t gapBehind = std::max(int64_t{place.left} - rule.right, int64_t{0});
@@ -88,6 +101,14 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
   if (hasWords) return {zqRuleInText::kUnderline};
   if (!isFree || (answer.before == nullptr && answer.behind == nullptr)) return {};
   if (answer.before != nullptr && EndsWithRoot(*answer.before)) return {};
+  const int32_t em = EmOf(answer.before != nullptr ? *answer.before : *answer.behind);
+  if (answer.before != nullptr && answer.before != answer.behind && kTouching * before <= em &&
+      3 * int64_t{rule.Width()} <= 2 * em && (answer.behind == nullptr || kTouching * behind <= em) &&
+      MayBeginName(*answer.before, answer.behind == nullptr) && !IsUnderBlank(rule)) {
+    answer.rule = zqRuleInText::kUnderscore;
+    return answer;
+  }
+  if (2 * int64_t{rule.Width()} < em) return {};
   // It may also lead from a name to its value.
   const bool leads = answer.before != nullptr && answer.behind != nullptr && IsNumber(*answer.behind) &&
                      rule.Width() > kLongGap * EmOf(*answer.behind);
@@ -96,6 +117,20 @@ zqRulesInText::Answer zqRulesInText::WhatIs(const zqRect& rule) const {
 }
 
 bool zqRulesInText::BeginsRow(const zqTextRun& run) const { return !HasTextBefore(run, EmOf(run)); }
+
+bool zqRulesInText::IsUnderBlank(const zqRect& rule) const {
+  constexpr int32_t kReach = zqUnitsPerInch / 6;  // the box of a run leaves out the blanks at its ends
+  return m_withBlanks.Any(Inflated(rule, kReach), [&](const zqTextRun* run) {
+    if (2 * std::abs(run->m_baseline.y - rule.Center().y) > EmOf(*run)) return false;
+    const auto isUnder = [&](const zqRect& blank) {
+      return -2 * GapBetween(blank.XProj(), rule.XProj()) > rule.Width();
+    };
+    if (run->m_contentChars == 0) return isUnder(run->m_visRect);
+    for (int32_t i = 0; i < std::min(run->m_text.length(), run->m_numCharRects); ++i)
+      if (run->m_text[i] == ' ' && isUnder(run->m_charRects[static_cast<size_t>(i)])) return true;
+    return false;
+  });
+}
 
 bool zqRulesInText::IsInColumn(const zqTextRun& run) const {
   const int32_t em = EmOf(run);

@@ -9,9 +9,10 @@ class zqTextRun;
 
 /// What a short level line is to the text around it.
 enum class zqRuleInText {
-  kOther,      ///< of a table or a drawing, or it parts what stands above from what stands below
-  kUnderline,  ///< words stand on it
-  kGap,        ///< nothing stands on it, and the words beside it go on there: it is to be filled in
+  kOther,       ///< of a table or a drawing, or it parts what stands above from what stands below
+  kUnderline,   ///< words stand on it
+  kGap,         ///< nothing stands on it, and the words beside it go on there: it is to be filled in
+  kUnderscore,  ///< it is as short as a letter and touches the word before it, of which it is one
 };
 
 /// Tells them apart by what stands on a line, and beside it on the level of words.
@@ -32,6 +33,9 @@ class zqRulesInText {
   /// Whether another line stands right above or below it.
   bool IsInColumn(const zqTextRun& run) const;
   bool HasTextBefore(const zqTextRun& run, int32_t reach) const;
+  /// Whether a blank was typed where the line is drawn, which underlines it.
+  bool IsUnderBlank(const zqRect& rule) const;
 
   zqPlaced<zqTextRun*> m_runs;
+  zqPlaced<zqTextRun*> m_withBlanks;  ///< also those of nothing else
 };

@@ -90,8 +90,8 @@ void BracketParts(zqPage& page, const std::vector<zqTextRun*>& runs, size_t bar)
     zqTextRun* const first = PieceAt(*part.front(), false);
     zqTextRun* const last = PieceAt(*part.back(), true);
     if (!canTell(first) || !canTell(last)) continue;
-    int32_t& before = page.m_brackets[first->m_serial].before;
-    int32_t& behind = page.m_brackets[last->m_serial].behind;
+    int32_t& before = page.m_untyped[first->m_serial].bracketsBefore;
+    int32_t& behind = page.m_untyped[last->m_serial].bracketsBehind;
     if (std::max(before, behind) >= kMost) continue;
     ++before;
     ++behind;

@@ -87,9 +87,9 @@ bool IsBesideText(zqCSO& page, const zqRect& place) {
   });
 }
 
-/// The text that is read before the bar of a fraction, and can tell of it by a character that is not seen.
-/// Null when there is none, or it must stay as it is.
-zqTextRun* TextAboveBar(const zqFigure& bar) {
+/// The text that is read before a drawn line, and can tell of it by a character that is not seen. Null when
+/// there is none, or it must stay as it is.
+zqTextRun* TextBefore(const zqFigure& bar) {
   const auto before = [&] {
     zqCSO* const object = bar.Prev();
     return object != nullptr && object->IsOfType(zqTypeTextRun) ? static_cast<zqTextRun*>(object) : nullptr;
@@ -103,6 +103,17 @@ zqTextRun* TextAboveBar(const zqFigure& bar) {
       run->m_session == nullptr || !run->m_session->m_process.CanEditFonts())
     return nullptr;
   return run;
+}
+
+/// Lets a text tell of the bar of a fraction, or the underscore, that stands for a letter behind it.
+bool TellOfLine(zqTextRun& text, const zqTextRun& letter) {
+  if (letter.m_unicode[0] == kFractionBar) return text.AppendSlash();
+  auto* const page = static_cast<zqPage*>(text.GetMy(zqTypePage));
+  if (page == nullptr) return false;
+  page->m_untyped[text.m_serial].underscore = true;
+  text.AppendSpace(letter.m_appendSpace);
+  text.SetModified(true);
+  return true;
 }
 
 using LettersBySerial = std::unordered_map<int32_t, zqTextRun*>;
@@ -164,13 +175,15 @@ bool zqCleanUpObjects::PutSignsBack(zqCSO* page) {
     figure->SetPlacement(zqPlaceInline, true);
     SetConfidence(*figure, 100);
     // What is decoration, or part of a picture, is told with that or not at all.
+    const bool isLine = run.m_unicode[0] == kFractionBar || run.m_unicode[0] == kUnderscore;
     if (run.GetMy(zqTypeArtifact | zqTypeFigure) != nullptr) {
-      if (!zqDissolve(figure, true)) return false;
-    } else if (zqTextRun* const text = run.m_unicode[0] == kFractionBar ? TextAboveBar(*figure) : nullptr) {
-      if (!text->AppendSlash() || CreateArtifact(*figure, zqArtLayout, true) == nullptr ||
+      zqTextRun* const name = run.m_unicode[0] == kUnderscore ? TextBefore(*figure) : nullptr;
+      if ((name != nullptr && !TellOfLine(*name, run)) || !zqDissolve(figure, true)) return false;
+    } else if (zqTextRun* const text = isLine ? TextBefore(*figure) : nullptr) {
+      if (!TellOfLine(*text, run) || CreateArtifact(*figure, zqArtLayout, true) == nullptr ||
           !zqCSO::Delete(figure, true))
         return false;
-    } else if (run.m_unicode[0] == kFractionBar) {
+    } else if (isLine) {
       // Not as replacement text: not every viewer passes that on to the screen reader.
       figure->SetDirectKey(zqKeyAlternateText, run.m_unicode, true);
     } else if (const std::wstring formula = FormulaIn(*figure); !formula.empty()) {

@@ -460,6 +460,22 @@ zqRect PlaceOfLetter(const Sign& sign) {
   return place;
 }
 
+/// Lets each underscore that is drawn as a line stand in its word.
+bool ReadUnderscores(zqKS& source, zqCSO& page, const std::vector<zqUnderscore>& underscores) {
+  if (underscores.empty()) return true;
+  const PlacedDrawings paths = ByPlace(zqCollect(page, zqAnyPath, zqTypeArtifact | zqTypeFigure));
+  return std::ranges::all_of(underscores, [&](const zqUnderscore& underscore) {
+    std::vector<zqCSO*> lines = paths.Near(underscore.place);
+    std::erase_if(lines, [&](const zqCSO* path) { return !underscore.place.Contains(path->m_visRect, 100); });
+    const zqRect &word = underscore.before->m_visRect, &line = underscore.place;
+    const zqRect place(word.top, std::max(word.bottom, line.bottom), line.left, line.right);
+    if (lines.empty()) return true;
+    zqTextRun* const letter = zqLetStandFor(source, lines, kUnderscore, place, *underscore.before);
+    // Lines may be drawn before all text.
+    return letter != nullptr && underscore.before->InsertAfter(letter);
+  });
+}
+
 }  // namespace
 
 zqReadDrawnSigns::zqReadDrawnSigns(uint32_t onMask, uint32_t exceptMask) : zqKS(onMask, exceptMask) {
@@ -468,7 +484,7 @@ zqReadDrawnSigns::zqReadDrawnSigns(uint32_t onMask, uint32_t exceptMask) : zqKS(
 }
 
 bool zqReadDrawnSigns::Process(zqCSO* page) {
-  zqTellGaps(*page);
+  if (!ReadUnderscores(*this, *page, zqTellGaps(*page))) return SetError(zqStatusNoMemory);
   std::vector<Sign> signs = SignsOf(*page), pictures = PicturesInLines(*page);
   std::vector<Sign*> all = SignsInText(*page, signs);
   for (Sign& picture : pictures) all.push_back(&picture);

@@ -172,9 +172,9 @@ std::vector<zqGap> zqGapsOf(zqCSO& page) {
   return rules.empty() ? std::vector<zqGap>() : GapsAt(zqRulesInText(page), rules);
 }
 
-void zqTellGaps(zqCSO& page) {
+std::vector<zqUnderscore> zqTellGaps(zqCSO& page) {
   const std::vector<zqRect> rules = zqFreeRules(page);
-  if (rules.empty()) return;
+  if (rules.empty()) return {};
   const zqRulesInText text(page);
   for (const auto& [before, behind] : GapsAt(text, rules)) {
     // A number alone may be the label of an item, which says nothing else.
@@ -183,6 +183,11 @@ void zqTellGaps(zqCSO& page) {
     const bool goesBefore = before == nullptr || (isLabel && behind != nullptr);
     (goesBefore ? behind : before)->AddGap(goesBefore);
   }
+  std::vector<zqUnderscore> underscores;
+  for (const zqRect& rule : rules)
+    if (const auto answer = text.WhatIs(rule); answer.rule == zqRuleInText::kUnderscore)
+      underscores.push_back({rule, answer.before});
+  return underscores;
 }
 
 std::vector<zqRect> zqFreeRules(zqCSO& page) { return Drawings(page).FreeRules(); }
