@@ -162,7 +162,8 @@ TEST(MirroredText, LettersDrawnFromTheRightAreInOrder) {
     const TestPage page(test.page);
     zqMirrored::FindLettersInOrder(*page.root);
     for (const zqTextRun* run : RunsOf(*page.root)) {
-      if (run->m_visRect.Width() > 1) EXPECT_EQ(run->m_reversedChars, test.reversed) << test.what;
+      if (run->m_visRect.Width() <= 1) continue;
+      EXPECT_EQ(run->m_reversedChars, test.reversed) << test.what;
     }
   }
 }
