@@ -201,8 +201,12 @@ bool AreRowsNamed(const Cells& cells) {
   std::map<int32_t, std::wstring> firsts;  // by rows
   std::set<int32_t> rows;
   std::map<int32_t, Column> columns;
+  int32_t width = 0;
+  for (const zqTableCell* cell : cells) width = std::max(width, SlotsOf(*cell).right);
+  size_t filled = 0;  // rows, by one cell
   for (zqTableCell* cell : cells) {
     if (cell->m_rowIndex == 0 || cell->m_colIndex < first || cell->FirstKid() == nullptr) continue;
+    filled += width > 1 && SlotsOf(*cell).Width() >= width;
     const std::wstring text = TextOf(*cell);
     const bool number = IsDash(*cell) || BeginsWithNumber(text);
     if (cell->m_colIndex == first) {
@@ -230,7 +234,7 @@ bool AreRowsNamed(const Cells& cells) {
     return 2 * (column.numbers + recurring) > column.values ||
            2 * column.length * std::ssize(names) > 3 * nameLength * column.values;  // by half, on the average
   };
-  return 2 * names.size() > rows.size() && std::ranges::any_of(columns, hasValues);
+  return 2 * names.size() > rows.size() && filled <= rows.size() && std::ranges::any_of(columns, hasValues);
 }
 
 void KeepOneNameToARow(const Cells& cells) {

@@ -32,7 +32,8 @@ void UnheadNamedValues(const Cells& cells);
 // --- Which cell names its row. Most often that is the first one, but that may only count the rows.
 
 /// Whether most rows have a name of their own, and behind it a column of values, which are no further names
-/// but numbers, such as "100 million", words that recur, or longer texts.
+/// but numbers, such as "100 million", words that recur, or longer texts. In a form most rows may be one cell
+/// each, which leaves no room for values.
 bool AreRowsNamed(const Cells& cells);
 /// Beside values a row has one name: words behind it are values too, unless names have several rows in
 /// common.

@@ -95,11 +95,12 @@ bool ColorsSetOff(const Looks& heads, const Looks& values) {
 bool StandsOut(const zqTable& table, const Cells& cells, int32_t row) {
   Looks heads, tints, names, values, repeated;
   std::map<int32_t, std::wstring> said;  // by the heads of the columns
-  bool namesColumns = false;
+  bool namesColumns = false, hasColumns = false;
   for (zqTableCell* cell : cells) {
     if (cell->m_rowIndex < row) continue;
     const Look look = LookOf(*cell);
     const bool hasText = cell->FirstKid() != nullptr;
+    hasColumns |= cell->m_rowIndex > row && cell->m_colIndex > 0;
     if (cell->m_rowIndex == row) {
       (hasText ? heads : tints).push_back(look);
       namesColumns |= hasText && (cell->m_colIndex > 0 || cell->m_colSpan > 1);
@@ -113,8 +114,8 @@ bool StandsOut(const zqTable& table, const Cells& cells, int32_t row) {
   if (values.empty()) values = repeated;
   if (heads.empty()) return false;
   const bool manyRows = int64_t{table.NumRows()} - row > 2, manyCells = manyRows || table.NumCols() > 2;
-  // A table to be filled in.
-  if (values.empty() && namesColumns && heads.size() > 1) return manyRows;
+  // A table to be filled in. A row over others of one cell each names no columns.
+  if (values.empty() && namesColumns && heads.size() > 1) return manyRows && hasColumns;
   if (values.empty()) values = names;
   if (!namesColumns)
     return manyCells && heads.front().ground != kPaper && !tints.empty() &&
