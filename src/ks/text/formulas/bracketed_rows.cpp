@@ -69,6 +69,14 @@ bool Closes(const Bracket& closing, const Bracket& opening) {
          topOf(closing) - topOf(opening) == (topOf(opening) == L'\u23A7' ? 4 : 3);
 }
 
+/// The tall bracket that closes what another one opens; null when there is none.
+const Bracket* ClosingOf(const Bracket& bracket, const std::vector<Bracket>& closing) {
+  const Bracket* end = nullptr;
+  for (const Bracket& other : closing)
+    if (Closes(other, bracket) && (end == nullptr || other.rect.left < end->rect.left)) end = &other;
+  return end;
+}
+
 /// The rows that stand behind a bracket: of a matrix, which is closed, or the cases of a function. Each has
 /// its lines from the left.
 std::vector<std::vector<zqTextLine*>> RowsBehind(const PageRuns& page, const Bracket& bracket,
@@ -166,6 +174,20 @@ bool IsNumber(zqTextLine& line) {
 
 }  // namespace
 
+std::vector<zqRect> InsidesOfBrackets(zqCSO& page) {
+  std::vector<zqRect> insides;
+  const std::vector<Bracket> closing = BracketsOf(page, false);
+  if (closing.empty()) return insides;
+  for (const Bracket& bracket : BracketsOf(page, true)) {
+    const Bracket* const end = ClosingOf(bracket, closing);
+    if (end == nullptr) continue;
+    insides.push_back(bracket.rect);
+    insides.back().left = bracket.rect.right;
+    insides.back().right = end->rect.left;
+  }
+  return insides;
+}
+
 bool JoinRows(zqCSO& page, const PageRuns& runs) {
   const std::vector<Bracket> closing = BracketsOf(page, false);
   for (const Bracket& bracket : closing) {
@@ -175,9 +197,7 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
   }
   for (const Bracket& bracket : BracketsOf(page, true)) {
     const int32_t em = bracket.em, middle = bracket.rect.Center().y;
-    const Bracket* end = nullptr;
-    for (const Bracket& other : closing)
-      if (Closes(other, bracket) && (end == nullptr || other.rect.left < end->rect.left)) end = &other;
+    const Bracket* const end = ClosingOf(bracket, closing);
     const std::vector<std::vector<zqTextLine*>> rows = RowsBehind(runs, bracket, end);
     if (rows.empty() || (!bracket.isTall && !StandsBetween(*bracket.runs[0], rows))) continue;
     std::vector<zqTextRun*> parts;

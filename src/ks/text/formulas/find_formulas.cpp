@@ -96,8 +96,9 @@ bool zqFindFormulas::Process(zqCSO* page) {
   runs.TakeBarsOfSigns(bars);
   std::vector<zqCSO*> drawings;
   if (RecognitionMode() == zqModeTag) drawings = zqCollect(*page, zqAnyPath, zqTypeArtifact | zqTypeFigure);
-  if (!JoinFractions(*this, runs, bars, sides, drawings) || !JoinRoots(runs) || !JoinScripts(*page, runs) ||
-      !JoinRows(*page, runs) || !JoinHalves(*page, runs) || !JoinClosedRows(*page, runs))
+  if (!JoinFractions(*this, *page, runs, bars, sides, drawings) || !JoinRoots(runs) ||
+      !JoinScripts(*page, runs) || !JoinRows(*page, runs) || !JoinHalves(*page, runs) ||
+      !JoinClosedRows(*page, runs))
     return false;
   return drawings.empty() || sides.empty() || RemoveBoxes(*this, *page, bars, sides, drawings);
 }

@@ -9,6 +9,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/text/formulas/bracketed_rows.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/words/stand_ins.h"
 #include "model/text_line.h"
@@ -207,6 +208,18 @@ bool IsFractionAlone(const PageRuns& page, const zqRect& bar, const Part& upper,
   });
 }
 
+/// Whether a bar that has nothing beside it parts an entry of a matrix. No titles or heads stand there, but a
+/// letter may have a bar of its own, below the row above. Fractions are in smaller type than such letters.
+bool IsEntry(const PageRuns& page, const zqRect& bar, const Part& upper, const Part& lower,
+             const std::vector<zqRect>& matrices) {
+  const int32_t em = std::max(upper.em, lower.em);
+  const auto isLarger = [&](zqTextRun* run) { return HasLetters(run) && zqIsScriptSize(em, EmOf(*run)); };
+  return std::ranges::any_of(matrices, [&](const zqRect& matrix) {
+    // All entries may be fractions. Then the letters before the matrix tell.
+    return matrix.Contains(bar, 100) && std::ranges::any_of(page.Near(Inflated(matrix, 3 * em, 0)), isLarger);
+  });
+}
+
 /// The pieces of tall brackets that a fraction stands between, from the top.
 std::vector<zqTextRun*> BracketsAt(const PageRuns& page, const zqRect& bar, const zqRect& fraction,
                                    int32_t em) {
@@ -294,18 +307,23 @@ bool ReadBar(zqKS& source, const zqRect& bar, zqTextRun& beside, std::vector<zqC
 
 }  // namespace
 
-bool JoinFractions(zqKS& source, const PageRuns& runs, const std::vector<zqRect>& bars,
+bool JoinFractions(zqKS& source, zqCSO& page, const PageRuns& runs, const std::vector<zqRect>& bars,
                    const std::vector<zqRect>& sides, std::vector<zqCSO*>& drawings) {
   Fractions fractions;
   // One that stands alone is known by another beside it, which may come later.
   std::vector<zqRect> waiting = bars;
+  std::optional<std::vector<zqRect>> matrices;
   for (size_t known = SIZE_MAX; known != fractions.size();) {
     known = fractions.size();
     std::vector<zqRect> alone;
     for (const zqRect& bar : waiting) {
       const Part upper = PartOf(runs, bar, true), lower = PartOf(runs, bar, false);
       if (!IsFraction(runs, bar, upper, lower, sides)) continue;
-      const auto rest = RestOfLine(runs, bar, upper, lower, fractions, bars);
+      auto rest = RestOfLine(runs, bar, upper, lower, fractions, bars);
+      if (!rest) {
+        if (!matrices) matrices = InsidesOfBrackets(page);
+        if (IsEntry(runs, bar, upper, lower, *matrices)) rest.emplace();
+      }
       if (!rest) {
         alone.push_back(bar);
         continue;
