@@ -44,6 +44,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   GoOnWithTableBefore(page);
   TakeHeadsIn(page);
   SeparateBlocksSideBySide(page, true);
+  SeparateHeadsOverFields(page);
   SeparateTitlesAmongHeads(page);
   NoteTableAtEnd(page);
   return page.Finish();

@@ -13,5 +13,8 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound);
 /// Parts the rows right below a ruled table that go on in its columns, such as those of averages, from the
 /// notes that stand beside them and beyond the table.
 void SeparateNotesBesideRows(zqWSTPage& page);
+/// Parts the names of columns from each other and from the rows of fields below them, where they have several
+/// lines: each is read as a whole.
+void SeparateHeadsOverFields(zqWSTPage& page);
 
 }  // namespace wst
