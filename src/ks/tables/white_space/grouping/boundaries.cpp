@@ -293,6 +293,33 @@ bool HaveEvenSteps(const zqLineMatrix& matrix, const OneDSet& gaps) {
   return 20 * int64_t{most} <= 21 * int64_t{least};
 }
 
+/// Whether a text is a bracket as tall as several lines.
+bool IsTallBracket(const zqWSTText& text, const zqWSTLine& line) {
+  const std::string_view sign = TrimStart(TrimEnd(text.text, zqCharSpace), zqCharSpace);
+  return sign.size() == 1 && Contains("()[]{}", sign) &&
+         std::ranges::any_of(line.lines, [&](const zqWSTText& other) {
+           return text.rect.Height() > 2 * other.rect.Height() &&
+                  KindOf(other.text, false) != zqTextKind::kNothing;
+         });
+}
+
+/// Such a bracket holds the rows beside it together, and is part of none: what it alone fills between them is
+/// a gap.
+void PartRowsBesideBrackets(const zqLineMatrix& matrix, OneDSet& rows) {
+  OneDSet brackets, texts;
+  for (const zqWSTLine& line : matrix) {
+    zqRect bounds;
+    for (const zqWSTText& text : line.lines)
+      if (IsTallBracket(text, line))
+        brackets += text.rect.YProj();
+      else
+        Grow(bounds, text.rect);
+    texts += bounds.YProj();
+  }
+  for (const zqSegm& gap : Gaps(texts))
+    if (brackets & gap) rows -= gap;
+}
+
 constexpr int32_t kTouching = 3;  // units
 
 /// Parts the rows that touch, as those of closely set or recognised text do. Where lines that stand as close
@@ -444,6 +471,7 @@ void AnalyzeWSTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout t
     table.columns.CloseSmallGaps(blank);
   JoinHeadsToColumns(matrix, table.columns);  // a name may begin right behind the numbers before it
   if (!table.rowsAreKnown) {
+    PartRowsBesideBrackets(matrix, table.rows);
     table.rows.CloseSmallGaps(kTouching);
     PartTouchingRows(matrix, table.columns, table.rows);
   }
