@@ -115,12 +115,17 @@ class FieldNamer : PrintedTexts {
   const Phrase* RowText(size_t field, int32_t slack = 0) const;
   const Phrase* ColumnText(size_t field) const;
   bool IsAnswered(const Phrase& phrase) const;
+  bool BelongsToBox(const Phrase& phrase) const;
   bool IsOfOtherField(const Phrase& phrase, size_t field) const;
   /// Whether a text leads to the field, with no other field between.
   bool HasRowText(size_t field) const {
     const zqFieldToName& f = m_fields[field];
     return m_row[field] != nullptr &&
            !HasFieldBetween(m_row[field]->rect.Center().x, f.rect.left, f.rect, f.IsBox());
+  }
+  /// The same within one cell.
+  bool IsLedTo(size_t field) const {
+    return HasRowText(field) && !IsParted(m_fields[field].rect, m_row[field]->rect, kBefore);
   }
   bool HeadsColumn(size_t field) const;
   bool StandsInGrid(size_t field) const;
@@ -380,7 +385,8 @@ std::optional<int64_t> FieldNamer::DistanceOver(const Phrase& phrase, const Aske
   const zqRect &t = phrase.rect, &f = asker.place;
   const int32_t gap = std::max(f.top - t.bottom, 0), em = phrase.Em();
   if (2 * gap > 5 * em || !BeginsOrStandsOver(phrase, f) || asker.isInSentence || HasFieldOnDots(phrase) ||
-      (asker.toTick ? t.bottom > f.top + em / 2 : IsAnswered(phrase)))
+      (asker.toTick ? t.bottom > f.top + em / 2
+                    : IsAnswered(phrase) || (IsLedTo(asker.number) && BelongsToBox(phrase))))
     return std::nullopt;
   return 2 * gap + (asker.isSquare ? 2 * em : 0) + (std::abs(t.left - f.left) < em ? 0 : 2 * em) +
          (m_boxLabels.contains(&phrase) ? 3 * em : 0);
@@ -580,6 +586,14 @@ bool FieldNamer::IsAnswered(const Phrase& phrase) const {
     if (end != nullptr && end->text.back() == L'.' && InRow(end->rect, phrase.rect)) return true;
   }
   return false;
+}
+
+/// Whether it is the answer of a box, or asks what boxes in its row answer. Then it does not speak of a line
+/// below that has a text of its own.
+bool FieldNamer::BelongsToBox(const Phrase& phrase) const {
+  return m_boxLabels.contains(&phrase) || std::ranges::any_of(FieldsInRow(phrase.rect), [&](size_t i) {
+           return m_fields[i].IsBox() && m_row[i] == &phrase && IsLedTo(i);
+         });
 }
 
 /// The first text with a word above the field, with none but fields of its column between.
