@@ -510,9 +510,10 @@ void PlaceFields(zqCSO& page, const std::vector<zqContainer*>& elements,
   for (size_t i = 0; i < elements.size(); ++i) {
     zqCSO* const cell = elements[i]->GetMy(zqTypeTableCell);
     const auto* const widget = static_cast<const zqAnnot*>(elements[i]->FirstKid(true));
-    // In a table the cell tells the place below a head.
+    // In a table the cell tells the place below a head, or behind the text of another cell.
     const bool hasHead = cell != nullptr && names[i].label.IsValid() &&
-                         edges.After(names[i].label) <= edges.Before(cell->m_visRect);
+                         (edges.After(names[i].label) <= edges.Before(cell->m_visRect) ||
+                          edges.End(names[i].label) <= edges.Start(cell->m_visRect));
     const zqRect label = hasHead ? zqRect() : names[i].label;
     fields.push_back({elements[i], widget, cell, inCell[cell], label, names[i].goesBefore});
   }

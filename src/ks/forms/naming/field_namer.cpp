@@ -740,8 +740,12 @@ void FieldNamer::GiveTableNames() {
       columns.erase(m_row[i]);
   }
   for (size_t i = 0; i < m_fields.size(); ++i) {
-    if (m_row[i] != nullptr && HeadsColumn(i) && columns[m_row[i]].size() > 1 && rows[m_column[i]].size() > 1)
-      m_names[i] = Joined(Read(*m_row[i], kBefore, i), Read(*m_column[i], kOver, i));
+    if (m_row[i] == nullptr || !HeadsColumn(i) || columns[m_row[i]].size() < 2 ||
+        rows[m_column[i]].size() < 2)
+      continue;
+    m_names[i] = Joined(Read(*m_row[i], kBefore, i), Read(*m_column[i], kOver, i));
+    // The answers over the boxes of many questions are heard once, before the first.
+    if (m_fields[i].IsBox()) m_heard[i] = {.field = i, .text = m_row[i], .side = kBefore};
   }
 }
 
