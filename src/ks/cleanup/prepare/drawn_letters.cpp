@@ -371,7 +371,8 @@ bool HoldStaves(zqCSO& page) {
     for (const zqCSO* part : parts) {
       if (isNote(part)) heights.insert(static_cast<const zqTextRun*>(part)->m_baseline.y);
     }
-    const auto isSame = [&](int32_t size) { return std::abs(size - stave->Height()) <= kRounding; };
+    const int32_t height = stave->Height();
+    const auto isSame = [&](int32_t size) { return std::abs(size - height) <= kRounding; };
     if (heights.size() < kFewestHeights && std::ranges::none_of(sizes, isSame)) continue;
     for (const zqCSO* part : parts) {
       if (isNote(part))
