@@ -924,7 +924,7 @@ TEST(Pagination, ATelephoneNumberIsHeardWithTheHeadThatItStandsIn) {
     document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1200, 6000, 600, 4500})
         .m_lineCount = 40;
     heads.push_back(&document.Add(page, "Harbour Traders", kTop, {300, 380, 600, 1800}));
-    heads.push_back(&document.Add(page, "+256 704678948", kTop, {450, 530, 600, 1800}));
+    heads.push_back(&document.Add(page, "+256 755501234", kTop, {450, 530, 600, 1800}));
     heads.push_back(&document.Add(page, std::to_string(page + 1), kTop, {450, 530, 4400, 4500}));
   }
   ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));

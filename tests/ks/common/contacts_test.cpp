@@ -9,8 +9,8 @@ TEST(Contacts, AreKnownByNumberOrAddress) {
     std::wstring_view text;
     bool tells;
   } cases[] = {
-      {L"Tel: 1.902.798.5085", true},
-      {L"Fax 519.745.4474", true},
+      {L"Tel: 1.902.555.0185", true},
+      {L"Fax 519.555.0174", true},
       {L"Harbour Boats, t\u00E9l. 04 72 68 08 08", true},
       {L"(095) 941-53-93, 940-29-78", true},
       {L"+49 (0)40 / 123 45-67", true},

@@ -35,7 +35,7 @@ TEST(Sentences, GoOnByTheirWords) {
       {L"as the letter says on p.", L"12 and", true},
       {L"Is it open? No.", L"2. Is it closed?", false},
       {L"a work of art.", L"Nobody sold it", false},
-      {L"Presented by F. E. Dixon Jr.", L"1990 Alan Reed", false},
+      {L"Presented by A. B. Rowland Jr.", L"1990 Alan Reed", false},
       {L"a pinch of salt.", L"2 cups of flour", false},
       {L"\u5F7C\u306F\u6A4B\u3092", L"\u6E21\u3063\u305F\u3002", true},
       {L"\u6E21\u3063\u305F\u3002", L"\u5F7C\u306F", false},
