@@ -11,8 +11,5 @@ struct zqWSTPage;
 zqRect FrameOfSome(zqWSTPage& page, const zqLineMatrix& rows);
 /// Cuts regions between the two.
 void SeparateFramedRows(zqWSTPage& page);
-/// Cuts a text with a box of its own out of a region that holds it among other text: above, beside or below
-/// the box nothing belongs to its lines.
-void SeparateTextsInBoxes(zqWSTPage& page);
 
 }  // namespace wst

@@ -2,7 +2,6 @@
 
 #include "ks/tables/white_space/finder/contents_page.h"
 #include "ks/tables/white_space/finder/steps.h"
-#include "ks/tables/white_space/framed_rows.h"
 #include "ks/tables/white_space/memory.h"
 #include "ks/tables/white_space/regions.h"
 
@@ -56,7 +55,6 @@ bool zqFindWSTableKS::Process(zqCSO* object) {
   if (kind == zqPageKind::kOrdinary) {
     CheckExistingTables(page);
     if (page.scanletDoc) GrabSmallRegions(page);
-    SeparateTextsInBoxes(page);
     JoinColumnsOfSheets(page);
     JoinValuesToNames(page);
     side_by_side::MakeRegMatrix(page);
