@@ -275,9 +275,17 @@ TABLE_AT_A_FRAME = "".join(f"72 {440 + 16 * i} m 292 {440 + 16 * i} l S\n" for i
 
 HEAD = text(40, "line of a head", 420) + "72 745 468 .5 re f\n"
 
+# The curve of a chart keeps away from the last line of its grid, which stands over names as one to sign on does.
+GRID_OVER_NAMES = "q 60 392 400 200 re W n 1.3 w 0.8 G\n" + "".join(
+    f"92 {518 - 29 * i} m 383 {518 - 29 * i} l S\n" + text(277 + 29 * i, f"{100 - 25 * i}", 66) for i in range(5)) + (
+        "2.3 w 121 501 m 179 478 l 238 458 l 296 488 l 354 477 l S\n") + "".join(
+            text(404, name, 105 + 58 * i) for i, name in enumerate(("Aline", "Bline", "Cline", "line", "Eline"))) + (
+                "Q\n" + text(445, "Figure 1. What the line paid for"))
+
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
 # decoration.
 PAGES = {
+    "names_below_the_grid_of_a_chart": (document(lines(100, 8) + GRID_OVER_NAMES + lines(470, 8)), "8 F 9", 0),
     "pies_in_frames": (document(lines(84, 4) + framed_pie(240) + framed_pie(410) + lines(500, 16)), "4 F caption F 16", 0),
     "pies_in_cut_frames": (cut_charts(SLICES_IN_A_FRAME, ROUND_SLICES), "1 F 1 F 1 F 8", 0),
     "pictures_of_charts_in_cut_frames": (cut_charts("q 160 0 0 90 210 -48 cm /I Do Q", ROUND_A_PICTURE), "1 F 1 F 1 F 8", 0),

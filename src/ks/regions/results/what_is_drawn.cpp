@@ -324,9 +324,15 @@ class Parts {
       const auto isThere = [&](const zqGraphicElem* part) {
         return part->cso->m_visRect != rule && ShowsIn(*part->cso, room);
       };
+      // Those of a grid have one length, and the names of what the chart shows stand below the last.
+      const auto isOfGrid = [&](const zqRect& other) {
+        return other != rule && std::abs(other.left - rule.left) <= 1 &&
+               std::abs(other.right - rule.right) <= 1;
+      };
       return rule.Width() >= zqUnitsPerInch && segm::Covers(Inflated(rule, size / 4).XProj(), text.XProj()) &&
              std::abs(text.top - rule.bottom) < size && text.bottom > rule.bottom + size / 2 &&
-             std::ranges::none_of(m_parts, isThere) && !AnyLineNear(m_page, room, [&](const zqTxtLn& line) {
+             std::ranges::none_of(m_rules, isOfGrid) && std::ranges::none_of(m_parts, isThere) &&
+             !AnyLineNear(m_page, room, [&](const zqTxtLn& line) {
                return line.IsTxtLine() && segm::Middle(line.cso->m_visRect.YProj()) < rule.top;
              });
     });
