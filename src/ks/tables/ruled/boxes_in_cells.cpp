@@ -27,17 +27,25 @@ class BoxesInCells {
   }
 
   std::set<const zqBeam*> Sides() const {
-    std::set<const zqBeam*> sides;
+    struct Box {
+      zqRect place;
+      const zqBeam *down, *across;
+    };
+    std::vector<Box> boxes;
     for (const zqBeam* down : m_beams) {
       if (down->horizontal || !IsSmall(*down)) continue;
       for (const int32_t i : m_places.Near(Around(down->rect))) {
         const zqBeam* const across = m_beams[static_cast<size_t>(i)];
         if (!across->horizontal || !IsSmall(*across) || !(IsHeld(*down) || IsHeld(*across))) continue;
         const zqRect box(down->rect.top, down->rect.bottom, across->rect.left, across->rect.right);
-        if (MeetInCell(*down, *across) && IsClosed(box) && HoldsNumberAtMost(box))
-          sides.insert({down, across});
+        if (MeetInCell(*down, *across) && IsClosed(box)) boxes.push_back({box, down, across});
       }
     }
+    std::set<const zqBeam*> sides;
+    if (boxes.empty()) return sides;
+    const std::vector<zqCSO*> texts = ObjectsUnder(m_page, zqTypeTextRun);
+    for (const Box& box : boxes)
+      if (HoldsNumberAtMost(box.place, texts)) sides.insert({box.down, box.across});
     return sides;
   }
 
@@ -94,8 +102,8 @@ class BoxesInCells {
     return hasSide({top, top + 1, left, right}) && hasSide({bottom - 1, bottom, left, right}) &&
            hasSide({top, bottom, left, left + 1}) && hasSide({top, bottom, right - 1, right});
   }
-  bool HoldsNumberAtMost(const zqRect& box) const {
-    return std::ranges::none_of(ObjectsUnder(m_page, zqTypeTextRun), [&](zqCSO* text) {
+  static bool HoldsNumberAtMost(const zqRect& box, const std::vector<zqCSO*>& texts) {
+    return std::ranges::none_of(texts, [&](zqCSO* text) {
       return box.Contains(VisibleRectOf(*text), 50) && HasLetter(View(WideTextOf(*text)));
     });
   }

@@ -157,37 +157,43 @@ class Drawings {
   zqRectIndex m_index;
 };
 
-std::vector<zqGap> GapsAt(const zqRulesInText& text, const std::vector<zqRect>& rules) {
+struct Found {
   std::vector<zqGap> gaps;
-  for (const zqRect& rule : rules)
-    if (const auto [kind, before, behind] = text.WhatIs(rule); kind == zqRuleInText::kGap && before != behind)
-      gaps.push_back({before, behind});
-  return gaps;
+  std::vector<zqUnderscore> underscores;
+};
+
+Found FindAt(const zqRulesInText& text, const std::vector<zqRect>& rules) {
+  Found found;
+  for (const zqRect& rule : rules) {
+    const auto [kind, before, behind] = text.WhatIs(rule);
+    if (kind == zqRuleInText::kGap && before != behind)
+      found.gaps.push_back({before, behind});
+    else if (kind == zqRuleInText::kUnderscore)
+      found.underscores.push_back({rule, before});
+  }
+  return found;
 }
 
 }  // namespace
 
 std::vector<zqGap> zqGapsOf(zqCSO& page) {
   const std::vector<zqRect> rules = zqFreeRules(page);
-  return rules.empty() ? std::vector<zqGap>() : GapsAt(zqRulesInText(page), rules);
+  return rules.empty() ? std::vector<zqGap>() : FindAt(zqRulesInText(page), rules).gaps;
 }
 
 std::vector<zqUnderscore> zqTellGaps(zqCSO& page) {
   const std::vector<zqRect> rules = zqFreeRules(page);
   if (rules.empty()) return {};
   const zqRulesInText text(page);
-  for (const auto& [before, behind] : GapsAt(text, rules)) {
+  const Found found = FindAt(text, rules);
+  for (const auto& [before, behind] : found.gaps) {
     // A number alone may be the label of an item, which says nothing else.
     const bool isLabel =
         before != nullptr && !HasLongWord(View(before->m_unicode)) && text.BeginsRow(*before);
     const bool goesBefore = before == nullptr || (isLabel && behind != nullptr);
     (goesBefore ? behind : before)->AddGap(goesBefore);
   }
-  std::vector<zqUnderscore> underscores;
-  for (const zqRect& rule : rules)
-    if (const auto answer = text.WhatIs(rule); answer.rule == zqRuleInText::kUnderscore)
-      underscores.push_back({rule, answer.before});
-  return underscores;
+  return found.underscores;
 }
 
 std::vector<zqRect> zqFreeRules(zqCSO& page) { return Drawings(page).FreeRules(); }
