@@ -133,15 +133,6 @@ Objects TextsAfterNames(const zqRect& names, const Objects& order, size_t at, co
   return texts;
 }
 
-/// How many of the texts stand before the names of the next column, as in a list of literature.
-size_t CountBeforeNextNames(const Objects& texts, const Objects& name, const zqOrderFrame& frame) {
-  for (size_t i = 1; i < texts.size(); ++i) {
-    const std::vector<Objects> next = NamesFrom(texts, i, frame).texts;
-    if (next.size() > 1 && LookAlike(*name.front(), *next.front().front())) return i;
-  }
-  return texts.size();
-}
-
 /// The rows of these texts, from the top.
 std::vector<Row> RowsOf(const Objects& texts, const zqOrderFrame& frame) {
   std::vector<Row> pieces, rows;
@@ -302,6 +293,40 @@ Entries EntriesIn(const std::vector<Row>& rows, const std::vector<Objects>& name
                                                                        : Entries();
 }
 
+/// Names, what stands at their right and is read after them, and which of it belongs to each.
+struct NamedTexts {
+  std::vector<Objects> names;
+  Objects texts;
+  std::vector<Row> rows;
+  Entries entries;  ///< none when the names name nothing
+};
+NamedTexts NamedTextsFrom(const Objects& order, size_t at, const zqOrderFrame& frame) {
+  NamedTexts named;
+  const auto [names, end] = NamesFrom(order, at, frame);
+  named.names = names;
+  if (names.size() < 2) return named;
+  zqRect place;
+  for (const Objects& name : names) place.Enclose(PlaceOfAll(name, frame));
+  named.texts = TextsAfterNames(place, order, end, frame);
+  const auto find = [&] {
+    named.rows = RowsOf(named.texts, frame);
+    named.entries = EntriesIn(named.rows, names, frame);
+  };
+  find();
+  if (!named.entries.empty()) return named;
+  // In a list of literature they end before the names of the next column. That of the amounts in a table,
+  // which name nothing, goes with its rows.
+  for (size_t i = 1; i < named.texts.size(); ++i) {
+    const std::vector<Objects> next = NamesFrom(named.texts, i, frame).texts;
+    if (next.size() < 2 || !LookAlike(*names.front().front(), *next.front().front())) continue;
+    if (NamedTextsFrom(named.texts, i, frame).entries.empty()) break;
+    named.texts.resize(i);
+    find();
+    break;
+  }
+  return named;
+}
+
 /// Nothing for a block that holds more than text of its own.
 std::vector<zqTextLine*> TextLinesOf(const zqCSO& block) {
   std::vector<zqTextLine*> lines;
@@ -343,18 +368,7 @@ bool AreRows(const std::vector<zqTextLine*>& first, const std::vector<zqTextLine
 
 bool PutTextsToNames(Objects& order, const zqOrderFrame& frame) {
   for (size_t i = 0; i < order.size(); ++i) {
-    const auto [names, end] = NamesFrom(order, i, frame);
-    if (names.size() < 2) continue;
-    zqRect place;
-    for (const Objects& name : names) place.Enclose(PlaceOfAll(name, frame));
-    Objects texts = TextsAfterNames(place, order, end, frame);
-    std::vector<Row> rows = RowsOf(texts, frame);
-    Entries entries = EntriesIn(rows, names, frame);
-    if (entries.empty()) {
-      texts.resize(CountBeforeNextNames(texts, names.front(), frame));
-      rows = RowsOf(texts, frame);
-      entries = EntriesIn(rows, names, frame);
-    }
+    const auto [names, texts, rows, entries] = NamedTextsFrom(order, i, frame);
     if (entries.empty()) continue;
     const zqCSO* const first = order[i];
     Objects read;
