@@ -260,37 +260,40 @@ bool AreChoices(const std::vector<Row>& rows) {
   return 2 * std::ranges::count_if(rows, isChoice) > std::ssize(rows);
 }
 
-/// Whether texts may be what these names stand for: one column of wider ones. The choices of a question may
-/// stand in several, and those beside "Name:" may be any.
-bool MayBeNamed(const std::vector<Row>& rows, const std::vector<Objects>& names, const zqOrderFrame& frame) {
-  if (std::ranges::all_of(names, EndsWithColon) || AreChoices(rows)) return true;
-  int32_t width = 0;
+/// Whether these rows make one column.
+bool AreOneColumn(const std::vector<Row>& rows, int32_t height, const zqOrderFrame& frame) {
   std::vector<OneDSet> taken;  // by the pieces of each row
   for (const Row& row : rows) {
-    width = std::max(width, row.place.Width());
     for (OneDSet& pieces = taken.emplace_back(); const zqCSO* piece : row.pieces)
       pieces += frame.AsRead(piece->m_visRect).XProj();
-    taken.back().CloseSmallGaps(2 * HeightOfLetters(names, frame));
+    taken.back().CloseSmallGaps(2 * height);
   }
   // Words may be as far apart in a line that fills its column, but most others run on there.
   const auto partsColumns = [&](const zqSegm& blank) {
     const auto runsOn = [&](const OneDSet& row) { return row.Contains(blank); };
     return 2 * std::ranges::count_if(taken, runsOn) <= std::ssize(taken);
   };
-  for (const OneDSet& row : taken) {
+  return std::ranges::none_of(taken, [&](const OneDSet& row) {
     OneDSet blanks;
     row.GetAllGaps(&blanks);
-    if (std::ranges::any_of(blanks, partsColumns)) return false;
-  }
-  return std::ranges::all_of(
-      names, [&](const Objects& name) { return 2 * PlaceOfAll(name, frame).Width() <= width; });
+    return std::ranges::any_of(blanks, partsColumns);
+  });
 }
 
-/// What each of the names stands beside, if these rows may be named at all.
+/// What each of the names stands beside, if it may be what they stand for: one column of wider texts. The
+/// choices of a question may stand in several, and those beside "Name:" may be any.
 Entries EntriesIn(const std::vector<Row>& rows, const std::vector<Objects>& names,
                   const zqOrderFrame& frame) {
-  return rows.size() >= names.size() && MayBeNamed(rows, names, frame) ? NamedBy(names, rows, frame)
-                                                                       : Entries();
+  if (rows.size() < names.size()) return {};
+  const bool mayBeAny = std::ranges::all_of(names, EndsWithColon) || AreChoices(rows);
+  if (!mayBeAny && !AreOneColumn(rows, HeightOfLetters(names, frame), frame)) return {};
+  Entries entries = NamedBy(names, rows, frame);
+  if (mayBeAny || entries.empty()) return entries;
+  // A title above them may be wide, whatever they are.
+  int32_t width = 0;
+  for (size_t i = entries.front().first; i < rows.size(); ++i) width = std::max(width, rows[i].place.Width());
+  const auto isNarrow = [&](const Objects& name) { return 2 * PlaceOfAll(name, frame).Width() <= width; };
+  return std::ranges::all_of(names, isNarrow) ? entries : Entries();
 }
 
 /// Names, what stands at their right and is read after them, and which of it belongs to each.
