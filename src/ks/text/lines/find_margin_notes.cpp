@@ -270,6 +270,23 @@ class Page {
            }) <= kMostAbove;
   }
 
+  /// Whether nearly every text from the first note to the last has one, as it has in a list of terms, where
+  /// a text may have a second paragraph. What else the page holds says nothing of these.
+  bool AreTerms(const std::vector<Lines>& notes, const zqRect& strip) const {
+    constexpr ptrdiff_t kFewest = 4;
+    const auto begins = [&](const TextLine& text) {
+      return !text.isNext && segm::Overlap(text.line->m_visRect.YProj(), strip.YProj()) && IsInColumn(text) &&
+             Beside(*text.line) == &text;
+    };
+    const auto isTerm = [&](zqTextLine* line) {
+      const TextLine* const text = Beside(*line);
+      return text != nullptr && !text->isNext && IsLevelWith(*line, *text);
+    };
+    ptrdiff_t terms = 0;
+    for (const Lines& note : notes) terms += std::ranges::count_if(note, isTerm);
+    return terms >= kFewest && std::ranges::count_if(m_all, begins) <= terms + terms / 4;
+  }
+
   /// Whether a text has a box of its own beside the column.
   bool IsInBox(const Lines& lines) const {
     return std::ranges::any_of(m_boxes, [&](const zqCSO* box) {
@@ -333,7 +350,8 @@ class Page {
     // Each of the terms in a list has a text of its own.
     const bool areNotes = areBesideText && 2 * strip.Width() <= segm::Length(m_column) && 2 * lines <= rows &&
                           (amid > 0 || starts > 2 * level) && !HasValues(strip, labels, notes) &&
-                          !ReachesAcross(strip, atEnd, rows) && !AreOneBlock(notes);
+                          !ReachesAcross(strip, atEnd, rows) && !AreOneBlock(notes) &&
+                          (amid > 0 || !AreTerms(notes, strip));
     return areNotes ? notes : std::vector<Lines>();
   }
 
