@@ -182,7 +182,12 @@ void zqRunningTexts::CompareWithText(const Place& place, Text& text, const zqSai
   const auto within = m_within.find({text.inOrder, text.record->m_font.vSize});
   const bool isLabel = text.numbers.empty() && within != m_within.end() && within->second > 1;
   text.repeats = NamesEntries(text);
-  if (!text.repeats && !isLabel &&
+  // Heads name what their pages tell. What the text says in sentences, as the instructions of an exam, is
+  // text here, too.
+  const zqTmpStr<wchar_t> words = text.record->m_unicode.Get();
+  const bool isSentence =
+      !text.recurs && !text.countsOn && (IsWholeSentence(View(words)) || HoldsTwoSentences(View(words)));
+  if (!text.repeats && !isLabel && !isSentence &&
       (place.side == kHead || text.countsOn || text.recurs || text.namesPage || text.pieces.size() > 1)) {
     text.repeats = true;
     for (size_t part = 0; part < text.pieces.size(); ++part) text.repeats &= isSaid(part);
