@@ -6,6 +6,7 @@
 
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
+#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
@@ -357,11 +358,18 @@ std::vector<zqCSO*> TitleBeside(const std::vector<zqCSO*>& fromTop, const zqCSO&
     below = at;
   }
   if (title.empty()) return {};
+  // The number of the title itself, as in "4  Fees", may stand at the margin, before the table begins.
+  const auto isNumberOf = [&](zqCSO& line, const zqCSO& own) {
+    const zqRect number = frame.AsRead(line.m_visRect), text = frame.AsRead(own.m_visRect);
+    return number.right <= text.left && text.left - number.right <= 2 * text.Height() &&
+           !HasLongWord(View(WideTextOf(static_cast<zqTextLine&>(line))));
+  };
   const auto isTitleBeside = [&](zqCSO* line) {
     return !segm::Overlap(frame.AsRead(line->m_visRect).XProj(), place.XProj()) &&
            std::ranges::any_of(title, [&](zqCSO* own) {
              return LookAlike(*line, *own) &&
-                    AreInRow(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*own));
+                    AreInRow(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*own)) &&
+                    !isNumberOf(*line, *own);
            });
   };
   const std::vector<zqCSO*> cells = LinesFromTop(table, frame);
