@@ -201,8 +201,8 @@ bool IsToldFromTable(const zqWSTPage& page, const Column& column, std::span<cons
   return above && IsTitleOfContents(View(WideTextOf(*above)));
 }
 
-/// Cuts the columns of contents out of some regions, with what stands above and below them in each. Tells the
-/// regions of the columns.
+/// Cuts the columns of contents out of a region, or out of several where one holds the numbers alone, with
+/// what stands above and below them in each. Tells the regions of the columns.
 std::vector<zqCSO*> CutOut(zqWSTPage& page, std::span<zqCSO* const> regions, std::span<const zqRect> titles) {
   const zqLineMatrix rows = CollectTextLines(UprightLines(regions));
   const std::vector<Entries> entries = EntriesOf(rows, titles);
@@ -218,17 +218,25 @@ std::vector<zqCSO*> CutOut(zqWSTPage& page, std::span<zqCSO* const> regions, std
   for (size_t row = first; row < end; ++row) band.Enclose(rows[row].bounds);
   std::vector<zqCSO*> cut;
   std::vector<zqRect> parts, below;
+  bool areWhole = regions.size() > 1;  // each with the words of its numbers, as the columns of an index
   for (zqCSO* region : regions) {
     zqRect above, inside, under;
+    bool hasWords = false;
     for (zqTextLine* line : UprightLines(*region)) {
       const int32_t middle = Middle(PlaceOf(*line).YProj());
-      (middle < band.top ? above : middle > band.bottom ? under : inside).Enclose(PlaceOf(*line));
+      zqRect& part = middle < band.top ? above : middle > band.bottom ? under : inside;
+      part.Enclose(PlaceOf(*line));
+      if (&part != &inside || hasWords) continue;
+      const std::string text = TextOf(*line);
+      hasWords = KindOf(text, false) != zqTextKind::kValue && !IsLeader(text);
     }
     if (!inside.IsValid()) continue;
+    areWhole &= hasWords;
     cut.push_back(region);
     if (above.IsValid()) parts.push_back(above);
     if (under.IsValid()) below.push_back(under);
   }
+  if (areWhole) return {};
   const size_t before = parts.size();
   for (const Column& column : columns) parts.push_back(column.place);
   parts.insert(parts.end(), below.begin(), below.end());
