@@ -6,6 +6,7 @@
 
 #include "foundation/histogram.h"
 #include "foundation/mathutil.h"
+#include "ks/common/chart_bars.h"
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
@@ -397,6 +398,36 @@ bool IsDrawnOnPicture(const zqTblPrototype& grid, zqCSO& page) {
   });
 }
 
+/// Whether its boxes are the bars of a chart, be they stacked or side by side, each with at most a value on
+/// it, and their names stand beyond the grid. The names of a table's rows and columns are part of it.
+bool HoldsBars(const zqTblPrototype& grid, zqCSO& page) {
+  constexpr int32_t kPoint = zqUnitsPerInch / zqPointsPerInch;
+  std::vector<zqBarText> names;
+  std::vector<zqRect> boxes, values;
+  for (zqCSO* text : LooseTexts(&page)) {
+    for (zqTextRun* run : zqRunsOf(*text)) {
+      const zqRect& place = run->m_visRect;
+      if (!grid.innerRect.Contains(place, 50)) {
+        names.push_back(
+            {place, static_cast<int32_t>(run->m_vSize) * kPoint, CountsAsLevel(run->Orientation(false))});
+      } else if (IsValue(*run)) {
+        values.push_back(place);
+      } else {
+        return false;
+      }
+    }
+  }
+  for (zqCSO* box : ObjectsUnder(page, zqAnyPath))
+    if (IsSolidBox(*box)) boxes.push_back(VisibleRectOf(*box));
+  const auto holdsRow = [&](const zqRect& box) {
+    return std::ranges::count_if(values, [&](const zqRect& value) { return box.Contains(value, 50); }) > 1;
+  };
+  return std::ranges::none_of(boxes, holdsRow) &&
+         std::ranges::any_of(zqChartBars::Find(boxes, kPoint), [&](const zqChartBars& bars) {
+           return RectsOverlap(bars.Bounds(), grid.outerRect) && !bars.NamesAmong(names).empty();
+         });
+}
+
 /// Whether its boxes are one row of a form, each with a value in it or for one, whose name stands in small
 /// letters right below the box.
 bool HasNamesBelow(const zqTblPrototype& grid, zqCSO& page) {
@@ -429,7 +460,7 @@ bool HasNamesBelow(const zqTblPrototype& grid, zqCSO& page) {
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page) {
   return IsSquaredPaper(grid, params, page) || AreFramedTexts(grid, page) || HoldsArticle(grid, page) ||
          CutsFrame(grid, page) || HoldsFormRows(grid, page) || IsDrawnOnPicture(grid, page) ||
-         AreBoxesApart(grid, page) || HasNamesBelow(grid, page);
+         AreBoxesApart(grid, page) || HasNamesBelow(grid, page) || HoldsBars(grid, page);
 }
 
 bool HasScale(const zqTblPrototype& grid, zqCSO& page) {

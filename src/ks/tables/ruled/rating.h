@@ -33,6 +33,7 @@ bool InterruptsText(zqCSO& page, const zqRect& rect);
 /// - The rules of a form part the places for the answers, and its rows are written across them.
 /// - Boxes on a picture that fills the grid are remarks on it.
 /// - A row of boxes whose names stand right below them holds the values of a form.
+/// - The bars of a chart are boxes, too, stacked or side by side, with their names beyond them.
 bool IsNoTable(const zqTblPrototype& grid, const zqTblStructParams& params, zqCSO& page);
 
 /// By check boxes, fill-in lines among the page's beams, and size.
