@@ -586,149 +586,182 @@ TEST_F(OrderRegionsTest, NoColumnGoesOnBelowATitleOfAllOrBelowOtherColumns) {
   struct Case {
     const char *left, *box, *right, *order;
   };
-  for (const Case& c : {// The title stands in the middle, and touches the right column only.
-                        Case{R"(
+  for (const Case& c :
+       {// The title stands in the middle, and touches the right column only.
+        Case{R"(
     TextLine "Use a pen. " y700..760 x600..2100
     TextLine "First " y1600..1660 x600..2300
     TextLine "and second. " y1700..1760 x600..2200)",
-                             R"(
+             R"(
     TextLine "Name: " y500..560 x600..4400)",
-                             R"(
+             R"(
     TextLine "Part one. " y1200..1300 x2330..2670
     TextLine "Third " y1600..1660 x2560..4400
     TextLine "and last." y1700..1760 x2560..4300)",
-                             "Name:  Use a pen.  Part one.  First and second.  Third and last."},
-                        // The authors stand side by side below the title, each over a column.
-                        Case{R"(
+             "Name:  Use a pen.  Part one.  First and second.  Third and last."},
+        // The authors stand side by side below the title, each over a column.
+        Case{R"(
     TextLine "Ann. " y700..760 x1300..2000
     TextLine "One " y1000..1060 x600..2400
     TextLine "and two. " y1100..1160 x600..2400)",
-                             R"(
+             R"(
     TextLine "Counting " y500..560 x2200..2900)",
-                             R"(
+             R"(
     TextLine "Bob. " y700..760 x3100..3800
     TextLine "Three " y1000..1060 x2600..4500
     TextLine "and four." y1100..1160 x2600..4500)",
-                             "Counting  Ann.  Bob.  One and two.  Three and four."},
-                        // A box stands beside the text above both columns, and their title at the left.
-                        Case{R"(
+             "Counting  Ann.  Bob.  One and two.  Three and four."},
+        // A box stands beside the text above both columns, and their title at the left.
+        Case{R"(
     TextLine "Salt " y1000..1060 x600..2700
     TextLine "and oil. " y1100..1160 x600..1700
     TextLine "Method: " y1700..1760 x600..1100
     TextLine "Heat " y1850..1910 x600..2500
     TextLine "and stir " y1950..2010 x600..2500)",
-                             R"(
+             R"(
     TextLine "An " y1000..1060 x3900..4400
     TextLine "hour. " y1100..1160 x3900..4400)",
-                             R"(
+             R"(
     TextLine "until " y1850..1910 x2600..4500
     TextLine "it is done." y1950..2010 x2600..4500)",
-                             "Salt and oil.  An hour.  Method: Heat and stir  until it is done."},
-                        // Nothing closes the gutter, but two columns begin level below a title.
-                        Case{R"(
+             "Salt and oil.  An hour.  Method: Heat and stir  until it is done."},
+        // Nothing closes the gutter, but two columns begin level below a title.
+        Case{R"(
     TextLine "Salt " y1000..1060 x600..2400 size=10
     TextLine "and oil. " y1100..1160 x600..1700 size=10
     TextLine "Method: " y1250..1320 x600..1100 size=14
     TextLine "Heat " y1400..1460 x600..2400 size=10
     TextLine "and stir " y1500..1560 x600..2400 size=10)",
-                             R"(
+             R"(
     TextLine "An " y1000..1060 x3900..4400 size=10
     TextLine "hour. " y1100..1160 x3900..4400 size=10)",
-                             R"(
+             R"(
     TextLine "Until " y1400..1460 x2600..4500 size=10
     TextLine "it is done." y1500..1560 x2600..4500 size=10)",
-                             "Salt and oil.  An hour.  Method: Heat and stir  Until it is done."},
-                        // The same where the sentence goes on at the head of the next column.
-                        Case{R"(
+             "Salt and oil.  An hour.  Method: Heat and stir  Until it is done."},
+        // The number of the title may be a line of its own, but not what stands beside both.
+        Case{R"(
+    TextLine "Salt " y1000..1060 x600..2400 size=10 font=Serif
+    TextLine "and oil. " y1100..1160 x600..1700 size=10 font=Serif
+    TextLine "2 " y1250..1320 x600..640 size=14 font=Serif
+    TextLine "Method: " y1250..1320 x740..1240 size=14 font=Serif
+    TextLine "Heat " y1400..1460 x600..2400 size=10 font=Serif
+    TextLine "and stir " y1500..1560 x600..2400 size=10 font=Serif)",
+             R"(
+    TextLine "An " y1000..1060 x3900..4400 size=10 font=Serif
+    TextLine "hour. " y1100..1160 x3900..4400 size=10 font=Serif)",
+             R"(
+    TextLine "Until " y1400..1460 x2600..4500 size=10 font=Serif
+    TextLine "it is done." y1500..1560 x2600..4500 size=10 font=Serif)",
+             "Salt and oil.  An hour.  2 Method: Heat and stir  Until it is done."},
+        Case{R"(
+    TextLine "Salt " y1000..1060 x600..2400 size=10 font=Serif
+    TextLine "and oil. " y1100..1160 x600..1700 size=10 font=Serif
+    TextLine "2 " y1250..1320 x600..640 size=14 font=Serif
+    TextLine "Method: " y1250..1320 x740..1240 size=14 font=Serif
+    TextLine "Heat " y1400..1460 x600..2400 size=10 font=Serif
+    TextLine "and stir " y1500..1560 x600..2400 size=10 font=Serif)",
+             R"(
+    TextLine "Soup " y500..560 x600..4500 size=10 font=Serif)",
+             R"(
+    TextLine "An " y1000..1060 x2600..4500 size=10 font=Serif
+    TextLine "hour. " y1100..1160 x2600..4400 size=10 font=Serif
+    TextLine "3 " y1250..1320 x2600..2640 size=14 font=Serif
+    TextLine "Table: " y1250..1320 x2740..3240 size=14 font=Serif
+    TextLine "Until " y1400..1460 x2600..4500 size=10 font=Serif
+    TextLine "it is done." y1500..1560 x2600..4500 size=10 font=Serif)",
+             "Soup  Salt and oil. 2 Method: Heat and stir  An hour. 3 Table: Until it is done."},
+        // The same where the sentence goes on at the head of the next column.
+        Case{R"(
     TextLine "Salt " y1000..1060 x600..2400 size=10
     TextLine "and oil. " y1100..1160 x600..1700 size=10
     TextLine "Method: " y1250..1320 x600..1100 size=14
     TextLine "Heat " y1400..1460 x600..2400 size=10
     TextLine "and stir " y1500..1560 x600..2400 size=10)",
-                             R"(
+             R"(
     TextLine "for an " y1000..1060 x2600..4400 size=10
     TextLine "hour. " y1100..1160 x2600..4400 size=10)",
-                             R"(
+             R"(
     TextLine "Serve " y1400..1460 x2600..4500 size=10
     TextLine "it hot." y1500..1560 x2600..4500 size=10)",
-                             "Salt and oil. Method: Heat and stir  for an hour.  Serve it hot."},
-                        // It goes on there from above the titles of what follows.
-                        Case{R"(
+             "Salt and oil. Method: Heat and stir  for an hour.  Serve it hot."},
+        // It goes on there from above the titles of what follows.
+        Case{R"(
     TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
     TextLine "Heat the oil and add sweet " y1100..1160 x600..2400 size=10 font=Serif
     TextLine "Sauce: " y1260..1330 x600..1100 size=14 font=Serif
     TextLine "Stir " y1400..1460 x600..2400 size=10 font=Serif
     TextLine "one pound of " y1500..1560 x600..2400 size=10 font=Serif)",
-                             R"(
+             R"(
     TextLine "Supper " y500..560 x600..4500)",
-                             R"(
+             R"(
     TextLine "corn to it. " y1000..1060 x2600..4400 size=10 font=Serif
     TextLine "Salad: " y1260..1330 x2600..3100 size=14 font=Serif
     TextLine "Wash it." y1400..1460 x2600..4500 size=10 font=Serif)",
-                             "Supper  Mix. Heat the oil and add sweet  corn to it.  Sauce: Stir one pound of "
-                             " Salad: Wash it."},
-                        // What stands at the foot of one column alone ends none.
-                        Case{R"(
+             "Supper  Mix. Heat the oil and add sweet  corn to it.  Sauce: Stir one pound of "
+             " Salad: Wash it."},
+        // What stands at the foot of one column alone ends none.
+        Case{R"(
     TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
     TextLine "Heat the oil and add sweet " y1100..1160 x600..2400 size=10 font=Serif
     TextLine "A pan. " y1260..1330 x600..1100 size=14 font=Serif)",
-                             R"(
+             R"(
     TextLine "Supper " y500..560 x600..4500)",
-                             R"(
+             R"(
     TextLine "corn to it. " y1000..1060 x2600..4400 size=10 font=Serif
     TextLine "Wash " y1270..1330 x2600..4500 size=10 font=Serif
     TextLine "the salad." y1370..1430 x2600..4500 size=10 font=Serif)",
-                             "Supper  Mix. Heat the oil and add sweet A pan.  corn to it. Wash the salad."},
-                        // A number alone ends a sentence, too, whatever begins small beside it.
-                        Case{R"(
+             "Supper  Mix. Heat the oil and add sweet A pan.  corn to it. Wash the salad."},
+        // A number alone ends a sentence, too, whatever begins small beside it.
+        Case{R"(
     TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
     TextLine "We had the same soup in " y1100..1160 x600..2400 size=10 font=Serif
     TextLine "1987. " y1220..1280 x600..900 size=10 font=Serif)",
-                             R"(
+             R"(
     TextLine "Supper " y500..560 x600..4500)",
-                             R"(
+             R"(
     TextLine "salt " y1000..1060 x2600..2800 size=10 font=Serif
     TextLine "corn" y1100..1160 x2600..2900 size=10 font=Serif)",
-                             "Supper  Mix. We had the same soup in 1987.  salt corn"},
-                        // Lines without a letter that reaches below them seem further apart.
-                        Case{R"(
+             "Supper  Mix. We had the same soup in 1987.  salt corn"},
+        // Lines without a letter that reaches below them seem further apart.
+        Case{R"(
     TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
     TextLine "It is the soup of Uncle " y1100..1160 x600..2400 size=10 font=Serif
     TextLine "Henry. " y1220..1280 x600..900 size=10 font=Serif)",
-                             R"(
+             R"(
     TextLine "Supper " y500..560 x600..4500)",
-                             R"(
+             R"(
     TextLine "Corn is " y880..920 x2600..4400 size=10 font=Serif
     TextLine "a sweet and " y985..1025 x2600..4400 size=10 font=Serif
     TextLine "rather common one." y1090..1130 x2600..4400 size=10 font=Serif)",
-                             "Supper  Mix. It is the soup of Uncle Henry.  Corn is a sweet "
-                             "and rather common one."},
-                        // Nor does a caption, which belongs to the picture in its column.
-                        Case{R"(
+             "Supper  Mix. It is the soup of Uncle Henry.  Corn is a sweet "
+             "and rather common one."},
+        // Nor does a caption, which belongs to the picture in its column.
+        Case{R"(
     TextLine "Mix. " y1000..1060 x600..1000 size=10 font=Serif
     TextLine "Heat the oil and add sweet " y1100..1160 x600..2400 size=10 font=Serif
     TextLine "Fig. 1: Pan. " y1260..1330 x600..1100 size=14 font=Serif)",
-                             R"(
+             R"(
     TextLine "Supper " y500..560 x600..4500)",
-                             R"(
+             R"(
     TextLine "corn to it. " y1000..1060 x2600..4400 size=10 font=Serif
     TextLine "Wash " y1400..1460 x2600..4500 size=10 font=Serif
     TextLine "it." y1500..1560 x2600..4500 size=10 font=Serif)",
-                             "Supper  Mix. Heat the oil and add sweet Fig. 1: Pan.  corn to it. Wash it."},
-                        // By chance white runs across two columns.
-                        Case{R"(
+             "Supper  Mix. Heat the oil and add sweet Fig. 1: Pan.  corn to it. Wash it."},
+        // By chance white runs across two columns.
+        Case{R"(
     TextLine "One " y1000..1060 x600..2400
     TextLine "and two. " y1100..1160 x600..2400
     TextLine "Three " y1500..1560 x600..2400
     TextLine "and four. " y1600..1660 x600..2400)",
-                             R"(
+             R"(
     TextLine "Counting " y500..560 x600..4500)",
-                             R"(
+             R"(
     TextLine "Five " y1000..1060 x2600..4500
     TextLine "and six. " y1100..1160 x2600..4500
     TextLine "Seven " y1500..1560 x2600..4500
     TextLine "and eight." y1600..1660 x2600..4500)",
-                             "Counting  One and two. Three and four.  Five and six. Seven and eight."}}) {
+             "Counting  One and two. Three and four.  Five and six. Seven and eight."}}) {
     // Drawn from the last to the first, which says nothing of how they are read.
     Start(std::string("Page\n  Region @right") + c.right + "\n  Region @box" + c.box + "\n  Region @left" +
           c.left);

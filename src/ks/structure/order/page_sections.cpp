@@ -11,6 +11,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "ks/structure/order/cut_sentences.h"
@@ -361,15 +362,37 @@ bool HeadsColumns(const Piece& title, std::span<const Piece> below, const zqSegm
          title.line->FontDiffersFrom(text->picture ? column->line : text->line, true);
 }
 
+struct Title {
+  Piece whole;
+  size_t pieces = 1;
+};
+
+/// The title that begins with these pieces. Its number is one by itself where a wide blank follows it, as in
+/// "4  Fees".
+Title TitleOf(std::span<const Piece> pieces) {
+  Title title{pieces[0]};
+  if (pieces.size() < 2 || pieces[0].line == nullptr || pieces[1].line == nullptr) return title;
+  const bool inOrder = pieces[0].rect.left < pieces[1].rect.left;
+  const Piece &number = pieces[inOrder ? 0 : 1], &text = pieces[inOrder ? 1 : 0];
+  if (text.rect.left - number.rect.right > 2 * text.rect.Height() || !AreInRow(*number.line, *text.line) ||
+      LooksOtherwise(number, text) || HasLongWord(View(WideTextOf(*number.line))))
+    return title;
+  title = {text, 2};
+  title.whole.rect.Enclose(number.rect);
+  return title;
+}
+
 /// The same where white runs across the page above the title. Below the last line of a text the columns begin
 /// all the same, but without it.
 std::vector<size_t> FindHeads(std::span<const Piece> pieces, const zqSegm& page) {
   std::vector<size_t> heads;
   int32_t end = 0;
   for (size_t i = 0; i < pieces.size(); ++i) {
-    if (i > 0 && end + kLeastWhite <= pieces[i].rect.top &&
-        HeadsColumns(pieces[i], pieces.subspan(i + 1), page))
-      heads.push_back(IsRestOfText(pieces, pieces[i]) ? i + 1 : i);
+    if (i > 0 && end + kLeastWhite <= pieces[i].rect.top) {
+      const Title title = TitleOf(pieces.subspan(i));
+      if (HeadsColumns(title.whole, pieces.subspan(i + title.pieces), page))
+        heads.push_back(IsRestOfText(pieces, pieces[i]) ? i + 1 : i);
+    }
     end = i > 0 ? std::max(end, pieces[i].rect.bottom) : pieces[i].rect.bottom;
   }
   return heads;
