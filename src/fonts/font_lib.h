@@ -77,6 +77,8 @@ float LetterScale(const _t_FTFontData&);
 /// How far a sign of mathematics hangs down from its origin, in thousandths of the text size, as its name
 /// tells. Its middle is that of the line. 0 for what stands on the line.
 std::int32_t HangingDepth(const _t_FTFontData&, std::uint8_t code);
+/// Whether any code in use is a letter or a digit, as in all faces for text.
+bool HasLettersOrDigits(const _t_FTFontData&);
 /// Whether a font is bold though its name tells no weight: some programs number their fonts, as "CIDFont+F2".
 bool IsBoldWithoutName(const _t_FTFontData&);
 /// How wide all letters of a typewriter's font are, in thousandths of the text size; 0 where they differ.

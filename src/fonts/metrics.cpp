@@ -171,6 +171,20 @@ std::int32_t HangingDepth(const _t_FTFontData& font, std::uint8_t code) {
   return 0;
 }
 
+bool HasLettersOrDigits(const _t_FTFontData& font) {
+  const std::uint32_t first = font.singleByte ? font.firstCode : 0,
+                      last = font.singleByte ? font.lastCode : 0xFFFF;
+  for (std::uint32_t i = first; i <= last; ++i) {
+    const auto code = static_cast<std::uint16_t>(i);
+    if (font.singleByte ? font.widths[code] == 0 : !font.unicode.entries[code].set) continue;
+    const UniView text = unicodeOf(font, code);
+    if (text.count == 0) continue;
+    const wchar_t sign = text.values[0];
+    if (IsLetter(sign) || (sign >= '0' && sign <= '9')) return true;
+  }
+  return false;
+}
+
 std::int32_t WidthOfLetters(const _t_FTFontData& font) {
   constexpr std::int32_t kFewest = 8;  // letters; the digits of most fonts are equally wide
   constexpr double kRounded = 0.01;

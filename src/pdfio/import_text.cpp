@@ -141,6 +141,14 @@ float GlyphScale(const zqFontAttrsStruct& font) {
   return scale == 0 || (scale * kUsual > 1 && scale < kUsual) ? 1 : scale;
 }
 
+/// A text face that also has signs for mathematics, which hang down, has a box far deeper than high. Its
+/// letters stand on their line all the same: only fonts of signs, and drawings, hang as a whole.
+void KeepLettersOnLine(zqFontAttrsStruct& font) {
+  HostFontAttrs& host = font.host;
+  const bool hangs = 2 * int64_t{host.top} + host.bottom < 0 && host.type != SL_Atoms::Type3_K;
+  if (hangs && HasLettersOrDigits(*font.program)) host.bottom = host.descent;
+}
+
 }  // namespace
 
 bool zqPDFData::GetTextRunData(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
@@ -219,6 +227,7 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   zqFontAttrsStruct* const font = fonts.CheckFontCache(id);
   if (font == nullptr) return id;
   HostGuarded([&] { font->isBoldWithoutName = IsBoldWithoutName(*font->program); });
+  KeepLettersOnLine(*font);
   if (WidthOfLetters(*font->program) > 0) font->host.flags |= kHostFontFixedPitch;
   if (font->host.type == SL_Atoms::Type0_K) return id;
   font->glyphScale = GlyphScale(*font);

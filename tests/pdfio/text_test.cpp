@@ -151,6 +151,19 @@ TEST(TextImport, SignsHangFromTheirOriginAlsoWhereAllOfAFontDo) {
   }
 }
 
+// Else a word in such a face reached over the two lines below, and was torn out of its sentence.
+TEST(TextImport, LettersAndDigitsStandOnTheirLineWhereSignsOfTheirFontHang) {
+  for (const char* const glyph : {"p", "seven"}) {
+    std::string font = simpleFont(65, 65, std::string("/Encoding << /Differences [65 /") + glyph + "] >>");
+    font.replace(font.find("[0 -200 1000 800]"), std::strlen("[0 -200 1000 800]"), "[0 -2960 1387 1100]");
+    TextImport import(pageWith("/F 12 Tf 99 300 Td (A) Tj", {font}));
+    ASSERT_TRUE(import.Load()) << glyph;
+    constexpr int32_t kLine = (792 - 300) * 25 / 3;
+    EXPECT_EQ(import.runs.at(0)->m_baseline.y, kLine) << glyph;
+    EXPECT_LE(import.Letters().at(0).bottom, kLine + 20) << glyph;
+  }
+}
+
 TEST(TextImport, DrawnSignsThatAreTurnedOverHangAsFarAsTheyAreDrawn) {
   TextImport import(pageWith(
       "/F 0.1 Tf 1 0 0 -1 99 300 Tm (AB) Tj",
