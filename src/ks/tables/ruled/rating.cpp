@@ -301,9 +301,14 @@ bool HoldsTextColumns(zqCSO& page, const zqTblPrototype& grid) {
   const std::vector<zqGridCell> cells = grid.Cells();
   const bool inColumns = AreaHoldsColumns(texts, grid.innerRect);  // which may be the table's
   const auto isBeside = [&](const zqGridCell& cell) { return cell.colSpan < grid.GetNumbOfCols(); };
+  // The day in a calendar, or what else counts the cells, is no title of what stands below it.
+  const auto hasTitle = [&](const zqGridCell& cell) {
+    const std::vector<zqTextLine*> lines = LinesIn(texts, cell.inner);
+    return HasTitleOfItsOwn(lines) && !IsValue(*lines.front());
+  };
   // A single row of articles comes apart when its cells are known.
   const auto isCell = [&](const zqGridCell& cell) {
-    return isBeside(cell) && (grid.GetNumbOfRows() == 1 || !HasTitleOfItsOwn(LinesIn(texts, cell.inner)));
+    return isBeside(cell) && (grid.GetNumbOfRows() == 1 || !hasTitle(cell));
   };
   return std::ranges::none_of(cells, isCell) && std::ranges::any_of(cells, [&](const zqGridCell& cell) {
            return isBeside(cell) || (!inColumns && AreaHoldsColumns(texts, cell.inner));
