@@ -364,8 +364,16 @@ std::vector<zqCSO*> TitleBeside(const std::vector<zqCSO*>& fromTop, const zqCSO&
     return number.right <= text.left && text.left - number.right <= 2 * text.Height() &&
            !HasLongWord(View(WideTextOf(static_cast<zqTextLine&>(line))));
   };
+  // A line of text may have been parted between two sentences.
+  const auto isParted = [&](const zqCSO* line) {
+    const zqRect at = frame.AsRead(line->m_visRect);
+    return std::ranges::any_of(fromTop, [&](const zqCSO* other) {
+      return other != line && segm::Overlap(frame.AsRead(other->m_visRect).YProj(), at.YProj()) &&
+             GapBetween(frame.AsRead(other->m_visRect), at) < at.Height();
+    });
+  };
   const auto isTitleBeside = [&](zqCSO* line) {
-    return !segm::Overlap(frame.AsRead(line->m_visRect).XProj(), place.XProj()) &&
+    return !segm::Overlap(frame.AsRead(line->m_visRect).XProj(), place.XProj()) && !isParted(line) &&
            std::ranges::any_of(title, [&](zqCSO* own) {
              return LookAlike(*line, *own) &&
                     AreInRow(static_cast<zqTextLine&>(*line), static_cast<zqTextLine&>(*own)) &&
