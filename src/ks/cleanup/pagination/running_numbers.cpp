@@ -121,10 +121,18 @@ void zqRunningTexts::FindPageNumbers(const std::vector<Place>& places) {
   }
 }
 
+/// A title may have the same number by chance, which the page tells elsewhere.
 bool zqRunningTexts::HasNumberOfPage(const Text& text) const {
   const Page& page = m_pages[PageOf(&text)];
+  const auto isToldElsewhere = [&](int64_t number) {
+    return std::ranges::any_of(page.texts, [&](const Text& other) {
+      return other.isNumber && other.numbers == std::vector{number} && SideOf(page, other) != kNoSide;
+    });
+  };
   return !text.isNote && std::ranges::any_of(text.numbers, [&](int64_t number) {
-    return page.numbers.contains(number) && (text.isNumber || CountFrom(text, number) > 0);
+    return page.numbers.contains(number) &&
+           (text.isNumber || (CountFrom(text, number) > 0 &&
+                              (text.namesPage || !IsSetAsHeading(text) || !isToldElsewhere(number))));
   });
 }
 
