@@ -207,7 +207,8 @@ void Classify(zqTable& table) {
   else
     TypeFirstRowAndColumn(table, cells);
   EnsureDataFollowsData(cells);
-  if (StartsWithWeekday(cells) || StartsWithLineToFillIn(cells)) MakeFirstRowData(cells);
+  if (StartsWithSigns(cells) || StartsWithWeekday(cells) || StartsWithLineToFillIn(cells))
+    MakeFirstRowData(cells);
   KeepOneNameToARow(cells);
   UnheadNameless(table, cells);
   HeadSubheadings(table, cells);

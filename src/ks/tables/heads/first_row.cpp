@@ -15,6 +15,7 @@
 #include "foundation/word_count.h"
 #include "ks/common/answers.h"
 #include "ks/common/dictionaries.h"
+#include "ks/common/drawn_signs.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/heads/cell_looks.h"
@@ -333,6 +334,13 @@ bool RecursBelow(const Cells& cells) {
     if (!own.empty()) rows.insert(std::move(own));
   }
   return number && rows.size() > 1;
+}
+
+bool StartsWithSigns(const Cells& cells) {
+  const auto isValue = [](zqTableCell* cell) { return IsDash(*cell) || IsSign(TextOf(*cell)); };
+  return std::ranges::any_of(ColumnsFrom(cells, 0), [&](const Column& column) {
+    return column.head && isValue(column.head) && std::ranges::any_of(column.below, isValue);
+  });
 }
 
 bool StartsWithWeekday(const Cells& cells) {
