@@ -1300,6 +1300,15 @@ TEST_F(DocStructure, ADayAmidASentenceIsNoHeading) {
             "Part[H1:The P:text P:Please P:15. P:and] Part[H1:The P:text]");
 }
 
+TEST_F(DocStructure, TextsFarApartAreNoSentenceThatATitleCuts) {
+  Add("Boats and nets", kLarge);
+  Add("Printed in May");
+  top += 600;
+  Add("Summary", {"Serif-Bold", 10});
+  Add("eBoats show all that the people of the harbour need to go out to sea.");
+  EXPECT_EQ(Analyse(), "Part[H1:Boats P:Printed Sect[H2:Summary P:eBoats]]");
+}
+
 TEST_F(DocStructure, ANameThatBeginsSmallMayBeginATitle) {
   Add("Analysis of texts");
   Add("readerV3: a faster way to read", {.size = 16});

@@ -405,6 +405,7 @@ class Filter {
   /// The largest words of a quotation or the end of a sentence, which begins above, or a name on a line of
   /// its own, behind which the text goes on.
   bool IsPartOfText(const zqDocStructure& c) const {
+    constexpr int32_t kReachInLines = 6;
     const zqPGData* const before = m_doc.index.PrevPGData(c.m_slot);
     const zqPGData* const after = m_doc.index.NextPGData(c.m_slot);
     if (!m_mostBeginSmall && ((before != nullptr && IsCutSentence(*before, *c.m_pgData)) ||
@@ -419,10 +420,12 @@ class Filter {
                             to = textOf(after, NextEntry(&c));
     const bool isDay = IsDay(View(own));
     const bool counts = (!c.Id().empty() || !SeriesLabelOf(*c.m_pgData).count.empty()) && !isDay;
-    const bool isAmidSentence = from.length() > 0 && to.length() > 0 && !counts &&
-                                FontKey(before->m_font) == FontKey(after->m_font) &&
-                                c.Font().vSize <= before->m_font.vSize && !BeginsWithAddress(View(to)) &&
-                                GoesOnWithSmallLetter(View(from), View(to));
+    // Far apart, two texts are no sentence that could go on.
+    const bool isAmidSentence =
+        from.length() > 0 && to.length() > 0 && !counts &&
+        after->m_rect.top - before->m_rect.bottom < kReachInLines * LineHeight(*c.m_pgData) &&
+        FontKey(before->m_font) == FontKey(after->m_font) && c.Font().vSize <= before->m_font.vSize &&
+        !BeginsWithAddress(View(to)) && GoesOnWithSmallLetter(View(from), View(to));
     // Above single lines it may head what happens then.
     if (isAmidSentence && isDay && LineCount(*before) > 1) return true;
     if (m_doc.looks.AreTitles(*c.m_pgData)) return false;
