@@ -2054,6 +2054,18 @@ TEST_F(DocStructure, ARunningFootHeadsNothing) {
   EXPECT_EQ(Analyse(), "Part[H1:Wells P:text P:Yearbook P:12 P:text]");
 }
 
+TEST_F(DocStructure, WhatRecursBelowAllTextHeadsNothing) {
+  for (const char* title : {"Rivers", "Lakes", "Seas", "Ponds"}) {
+    Add(title, kLarge);
+    Add("text");
+    top = 6000;
+    Add("Shelf A", {"Serif-Bold", 11});
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 TEST_F(DocStructure, TheFontsOfACoverDoNotMakeBoldTitlesBodyText) {
   for (const float size : {4.0f, 5.0f, 6.0f}) Add("cover", {.size = size});
   for (const char* title : {"Income tax", "Cash", "Leases", "Provisions"}) {

@@ -525,17 +525,22 @@ class Filter {
            (next == nullptr || next->m_page != c.m_page || next->Font().vSize <= c.Font().vSize);
   }
 
-  /// Above all other text of its page, that in tables too. What stands below recurs as "Ingredients" does.
+  /// Above or below all other text of its page, that in tables too. What stands between recurs as
+  /// "Ingredients" does.
   bool StandsAtEdge(const zqDocStructure& c) const {
+    bool isFirst = true, isLast = true;
+    const auto compare = [&](const zqRect& other) {
+      isFirst &= other.bottom > c.Rect().top;
+      isLast &= other.top < c.Rect().bottom;
+    };
     const zqParagraphIndex::Page page = m_doc.index.PageAt(c.m_page);
-    const auto isAbove = [&c](const zqRect& other) { return other.bottom <= c.Rect().top; };
     for (uint32_t slot = page.first; slot <= page.last; ++slot) {
       const zqPGData* const other = m_doc.index.CurrPGData(slot);
-      if (other != nullptr && isAbove(other->AsRead())) return false;
+      if (other != nullptr && other != c.m_pgData) compare(other->AsRead());
     }
     const auto [first, last] = m_tables.equal_range(c.m_page);
-    return std::none_of(first, last,
-                        [&](const auto& table) { return isAbove(c.m_pgData->AsRead(table.second)); });
+    for (auto table = first; table != last; ++table) compare(c.m_pgData->AsRead(table->second));
+    return isFirst || isLast;
   }
 
   static bool IsCaption(const zqDocStructure& c) {
