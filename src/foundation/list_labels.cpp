@@ -203,6 +203,13 @@ zqCountedLabel ReadCountedLabel(std::string_view text) {
                                                         : zqCountedLabel();
 }
 
+size_t LengthOfMarkBeforeLabel(std::string_view text) {
+  const size_t label = text.empty() || !IsPointer(text[0]) ? text.npos : text.find_first_not_of(' ', 1);
+  return label == text.npos || CountOfLabel(text.substr(label, text.find(' ', label) - label)).empty()
+             ? 0
+             : label;
+}
+
 namespace {
 
 /// The letter of another alphabet that a text begins with, or the number in Arabic or Persian digits, as it

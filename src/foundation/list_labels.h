@@ -52,6 +52,9 @@ struct zqCountedLabel {
 };
 /// Without one where it stands in brackets before a blank, and where no text follows. Others need none: "6.Tasks".
 zqCountedLabel ReadCountedLabel(std::string_view text);
+/// Of an arrow or a tick before the label of an item, with the blank behind it, as in "▶ (c) Lisbon" where an
+/// exam tells the answer; 0 without one.
+size_t LengthOfMarkBeforeLabel(std::string_view text);
 /// The letter of another alphabet with which a text counts, as "в)" does, or a number in its digits.
 struct zqForeignCount {
   size_t place = 0, end = 0;  ///< of the letter and behind the label, in the text

@@ -421,6 +421,9 @@ STEPS = [["Pull the boat up to the pier and tie", "it to one of the rings, but l
          ["Wash your hands with warm water and", "soap, and write into the book on the", "table how long you were out."]]
 
 
+ANSWERS = ["an oar", "a bell", "a boat"]
+
+
 def disc(x, y):
     """As web browsers draw it, in many pieces."""
     points = [(x + 11 * math.cos(i * math.pi / 48), y + 11 * math.sin(i * math.pi / 48)) for i in range(97)]
@@ -444,6 +447,17 @@ def choices():
     lines = [(90, 700 - 16 * i, 10, "ABC"[i]) for i in range(3)] + [(108, 700 - 16 * i, 10, text) for i, text in enumerate(GEAR[1:4])]
     return document([(72, 720, 10, "What does nobody need in a boat?"), *lines],
                     "".join(f".5 w 87 {697 - 16 * i} 12 12 re S\n" for i in range(3)))
+
+
+def told_answers():
+    """A sign in the margin marks the answer of each question."""
+    lines, y = [], 700
+    for question, sign, answer in (("What rings on a ship?", "▶", 1), ("What lies at the pier?", "✓", 2)):
+        lines.append((72, y, 10, question))
+        lines.append((62, y - 16 * (answer + 1), 10, sign))
+        lines += [(90, y - 16 * (i + 1), 10, f"({'abc'[i]}) {text}") for i, text in enumerate(ANSWERS)]
+        y -= 84
+    return document(lines)
 
 
 def dictionary():
@@ -555,6 +569,8 @@ CASES = {
     "large numbers in the middle of their texts": (large_numbers(24, 0, below=110), f"L[{items(WHOLE_STEPS, LARGE)}]"),
     "numbers on discs": (large_numbers(12, 6, draw=disc), f"L[{items(WHOLE_STEPS, LARGE)}]"),
     "letters in boxes": (choices(), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], 'ABC')}]"),
+    "answer with an arrow": (told_answers(), f"L[{items([text.replace(' ', '') for text in ANSWERS], ['(a)', '▶(b)', '(c)'])}]"),
+    "answer with a tick": (told_answers(), f"L[{items([text.replace(' ', '') for text in ANSWERS], ['(a)', '(b)', '✓(c)'])}]"),
     "dictionary": (dictionary(), "]P[quaynounaplaceforboatstolieatwhiletheyareloaded.]"),
     "boxes at the side": (side_boxes(), "[Open]L[LI[Lbl[Span[]]LBody[Monday]]"),
     "last rule": (rules(90, 570), LAST_RULE),

@@ -48,6 +48,24 @@ TEST(ListLabels, NumbersHaveManyHabits) {
   }
 }
 
+TEST(ListLabels, AnArrowMayMarkTheLabelOfAnAnswer) {
+  const struct {
+    const char* text;
+    size_t length;
+  } cases[] = {{"\x8D (c) Boats", 2},
+               {"\x9D  2. Boats", 3},
+               {"\x8D"
+                "b)",
+                1},
+               {"\x9D to the boats", 0},
+               {"\x9D 2.5 boats", 0},
+               {"\x95 (c) Boats", 0},
+               {"(c) Boats", 0},
+               {"\x8D", 0},
+               {"", 0}};
+  for (const auto& c : cases) EXPECT_EQ(LengthOfMarkBeforeLabel(c.text), c.length) << c.text;
+}
+
 TEST(ListLabels, InnerListsMayBeginOnTheLineOfAnItem) {
   using Labels = std::vector<std::string>;
   EXPECT_EQ(FirstLabelsInside("2.1 (a) i. Name it."), Labels({"(a)", "i."}));

@@ -48,6 +48,11 @@ zqTextLine* CutOffLabel(zqTextLine& line, const zqRect& box, bool swapBackwards)
 bool GetLabelWord(zqTmpStr<char> text, zqTmpStr<char>& word) {
   text.StripLeadingSpaces();
   text.StripTrailingPuncs();
+  if (const auto mark = static_cast<int32_t>(LengthOfMarkBeforeLabel(View(text))); mark != 0) {
+    if (!GetLabelWord(zqTmpStr<char>(text, mark, text.length()), word)) return false;
+    word = zqTmpStr<char>(text, 0, mark + word.length());
+    return true;
+  }
   if (const size_t length = ReadCountedLabel(View(text)).length; length != 0) {
     word = zqTmpStr<char>(text, 0, static_cast<int32_t>(length));
     return true;

@@ -374,9 +374,11 @@ zqListedItem zqItemOf(const zqDocSurvey& doc, uint32_t slot) {
   }
   if (item.IsFarEast()) item.ReadLabelCJK();
   if (item.id.length() == 0) item.id = TextOf(FindForeignCount(View(record.m_unicode.Get())).label);
-  if (item.id.length() == 0) item.id = TextOf(ReadCountedLabel(View(Trimmed(record.m_text))).label);
+  const zqTmpStr<char> text(record.m_text, static_cast<int32_t>(LengthOfMarkBeforeLabel(View(record.m_text))),
+                            0);
+  if (item.id.length() == 0) item.id = TextOf(ReadCountedLabel(View(Trimmed(text))).label);
   if (item.id.length() != 0) return item;
-  zqTmpStr<char> word = TextOf(GetFirstWord(record.m_text));
+  zqTmpStr<char> word = TextOf(GetFirstWord(text));
   int16_t bullets = 0;
   if (zqKS::IsListLabel(word, bullets) || (bullets > 0 && zqKS::GetBulletLabel(word))) item.id = word;
   return item;

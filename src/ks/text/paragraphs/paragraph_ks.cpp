@@ -84,6 +84,7 @@ bool zqParagraphKS::BeginsItem(zqTextLine& line) {
   if (zqIsRowOfChoices(line)) return false;
   // Of far-east text a word cannot be told from a label.
   if (line.HasGlyphType(zqGlyphsFarEast) && !IsPointer(label[0])) return true;
+  if (LengthOfMarkBeforeLabel(View(Trimmed(NarrowTextOf(line)))) != 0) return true;
   const bool isText =
       MayBeAbbreviation(label) || ((IsOfSentences(label) || IsWord(label, line)) && MayGoOnFromAbove(line));
   if (isText && IsReference(label, line)) return false;
