@@ -153,12 +153,22 @@ int32_t HeightOfLetters(const std::vector<Objects>& names, const zqOrderFrame& f
   return frame.AsRead(names.front().front()->m_visRect).Height();
 }
 
-/// Whether each name stands beside the first line of its entry, or beside its middle.
+/// The box to tick or the bullet with which a line begins, or 0.
+wchar_t BulletOf(const zqCSO& line) {
+  if (!line.IsOfType(zqTypeTextLine)) return 0;
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(line));
+  return text.length() > 0 && IsBulletShape(text[0]) ? text[0] : L'\0';
+}
+
+/// Whether each name stands beside the first line of its entry, or beside its middle. The items of one list,
+/// which stands in several columns, name nothing.
 bool NameThese(const std::vector<Objects>& names, const Entries& entries, const std::vector<Row>& rows,
                const zqOrderFrame& frame) {
   for (size_t i = 0; i < names.size(); ++i) {
     const zqSegm name = PlaceOfAll(names[i], frame).YProj(), first = rows[entries[i].first].place.YProj();
     const zqSegm entry(first.start, rows[entries[i].end - 1].place.bottom);
+    const wchar_t bullet = BulletOf(*names[i].front());
+    if (bullet != 0 && bullet == BulletOf(*rows[entries[i].first].pieces.front())) return false;
     if (!segm::Overlap(name, first) &&
         std::abs(segm::Middle(name) - segm::Middle(entry)) > HeightOfLetters(names, frame))
       return false;
@@ -252,11 +262,7 @@ bool TakeRows(const std::vector<Row>& rows, Entry some, const Objects& texts, Ob
 
 /// Whether most rows begin with a box to tick or a bullet.
 bool AreChoices(const std::vector<Row>& rows) {
-  const auto isChoice = [](const Row& row) {
-    if (!row.pieces.front()->IsOfType(zqTypeTextLine)) return false;
-    const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*row.pieces.front()));
-    return text.length() > 0 && IsBulletShape(text[0]);
-  };
+  const auto isChoice = [](const Row& row) { return BulletOf(*row.pieces.front()) != 0; };
   return 2 * std::ranges::count_if(rows, isChoice) > std::ssize(rows);
 }
 
