@@ -15,6 +15,7 @@
 #include "ks/text/lines/line_tools.h"
 #include "model/artifact.h"
 #include "model/text_run.h"
+#include "run/page_session.h"
 
 namespace {
 
@@ -100,11 +101,17 @@ bool Meet(const zqRect& r, const zqRect& s) {
          std::max(r.top, s.top) <= std::min(r.bottom, s.bottom) + 1;
 }
 
+/// Layers that are on are seen as one page.
+bool AreSeenAtOnce(const zqTextRun& a, const zqTextRun& b) {
+  return a.m_ocId == b.m_ocId ||
+         (a.m_window != nullptr && a.m_window->GetOCOn(a.m_ocId) && a.m_window->GetOCOn(b.m_ocId));
+}
+
 bool AreCopies(zqTextRun& a, zqTextRun& b) {
   if (AreOneBar(a, b) || AreOneArrow(a, b)) return true;
   const zqRect &r = a.m_visRect, &s = b.m_visRect;
   if (!segm::Overlap(r.XProj(), s.XProj()) || !segm::Overlap(r.YProj(), s.YProj())) return false;
-  return a.m_ocId == b.m_ocId && a.Orientation(false) == b.Orientation(false) &&
+  return AreSeenAtOnce(a, b) && a.Orientation(false) == b.Orientation(false) &&
          a.WritingMode() == b.WritingMode() && r.Contains(s, kOverlapPercent) &&
          s.Contains(r, kOverlapPercent) && BeginTogether(a, b) && !AreOtherSigns(a, b) &&
          zqCompressDoubleWords::CheckMatchingStrings(Trimmed(WideTextOf(a)), Trimmed(WideTextOf(b)));
