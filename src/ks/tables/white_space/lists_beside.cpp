@@ -95,14 +95,16 @@ std::vector<Piece> PiecesOf(const zqWSTLine& row, const std::vector<zqCSO*>& fig
 struct OpenList {
   explicit OpenList(const Piece& first) { Add(first); }
 
-  /// Whether it goes on with the next item, or with more of the last one. Numbers may be set flush at their
-  /// end.
+  /// Whether it goes on with the next item, or with more of the last one, which stands no further below than
+  /// another paragraph does. Numbers may be set flush at their end.
   bool Takes(const Piece& piece) const {
     constexpr int32_t kSameEdge = 6;  // units
+    constexpr int32_t kFarthest = 2;  // line heights
     if (label.empty()) return true;
     if (piece.label.empty())
-      return piece.place.left > left + kSameEdge ||
-             (piece.beginsSmall && Apart(piece.place.left, left) <= kSameEdge);
+      return piece.place.top - list.body.bottom < kFarthest * piece.place.Height() &&
+             (piece.place.left > left + kSameEdge ||
+              (piece.beginsSmall && Apart(piece.place.left, left) <= kSameEdge));
     return Apart(piece.place.left, left) <= piece.place.Height() &&
            (piece.label == label ? IsBulletShape(label[0]) : IsNextLabel(label, piece.label));
   }
