@@ -55,9 +55,18 @@ void FollowArrows(std::vector<Block>& blocks, const std::vector<zqArrow>& arrows
     std::ranges::reverse(blocks);
 }
 
+/// Whether texts side by side stand over the cells of a row, though far away.
+bool AreOverCells(const Band& band, const Band& below) {
+  int32_t over = 0;
+  for (const zqSegm& text : band.cells)
+    over += std::ranges::any_of(below.cells, [&](const zqSegm& cell) { return Overlap(text, cell); });
+  return below.cells.Count() > 1 && over > 1 && below.place.top >= band.place.bottom &&
+         GapBetween(band.place.YProj(), below.place.YProj()) < 2 * kFarthestLines * band.lineHeight;
+}
+
 /// The parts in which a region is to be read; none when it is to stay whole.
 std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const std::vector<zqArrow>& arrows,
-                            const auto& isRow, bool tablesAreFound) {
+                            const auto& isRow, const auto& isOverRow, bool tablesAreFound) {
   std::vector<zqRect> parts;
   bool cut = false, open = false;  // the last part takes in more
   for (size_t next = 0; next < bands.size();) {
@@ -76,7 +85,8 @@ std::vector<zqRect> PartsOf(const zqWSTPage& page, Bands bands, const std::vecto
     const auto areBlocks = [&](std::vector<Block> found, bool closely = false) {
       end = TakeBandsBelow(bands, next, found);
       const bool apart = tablesAreFound && AreOutOfStep(found);
-      if (!AreNoCells(found, tablesAreFound) || (!apart && (isRow(band) || (closely && !AreCentred(found)))))
+      if (!AreNoCells(found, tablesAreFound, isOverRow(band)) ||
+          (!apart && (isRow(band) || (closely && !AreCentred(found)))))
         return false;
       blocks = std::move(found);
       return true;
@@ -132,10 +142,15 @@ void SeparateBlocksSideBySide(zqWSTPage& page, bool tablesAreFound) {
           one.bands, [&](const Band& other) { return &other != &band && ShareColumns(band, other); });
     });
   };
+  const auto isOverRow = [&](const Band& band) {
+    return std::ranges::any_of(regions, [&](const Banded& one) {
+      return std::ranges::any_of(one.bands, [&](const Band& other) { return AreOverCells(band, other); });
+    });
+  };
   const std::vector<zqArrow> arrows = FindArrows(zqCollect(page.cso, zqAnyPath, zqTypeTable));
   for (const auto& [region, bands, form] : regions) {
     if (!tablesAreFound && AreListsSideBySide({&region, 1})) continue;
-    std::vector<zqRect> parts = PartsOf(page, bands, arrows, isRow, tablesAreFound);
+    std::vector<zqRect> parts = PartsOf(page, bands, arrows, isRow, isOverRow, tablesAreFound);
     if (!parts.empty() && form.IsValid()) parts.push_back(form);
     const std::vector<zqCSO*> made = CutUp(page, *region, parts);
     if (std::ranges::any_of(bands, &Band::goesRoundBox)) PutBoxesBehindSentences(page, made);

@@ -76,8 +76,9 @@ bool AreNamesWithValues(std::span<const Block> columns) {
 }
 
 /// Whether words in one column name the values in another. "Fax 555 1235" has its value with it, and the
-/// number of an account beside it is that of a bank.
-bool HaveNames(std::span<const Block> columns) {
+/// number of an account beside it is that of a bank. A single date below other words of its column
+/// belongs to these, unless they all are the heads of a table.
+bool HaveNames(std::span<const Block> columns, bool areOverRow) {
   std::vector<zqTextLine*> all;
   for (const Block& column : columns) std::ranges::copy(column.lines, std::back_inserter(all));
   const zqNameFinder names(std::move(all));
@@ -85,8 +86,10 @@ bool HaveNames(std::span<const Block> columns) {
     const zqTmpStr<wchar_t> text = WideTextOf(*line);
     return !HasTelephoneNumber(View(text)) || !HasLongWord(View(text));
   };
-  return std::ranges::any_of(
-      columns, [&](const Block& one) { return std::ranges::any_of(names.NamesOf(one.lines), isName); });
+  return std::ranges::any_of(columns, [&](const Block& one) {
+    const std::vector<zqTextLine*> found = names.NamesOf(one.lines);
+    return (found.size() > 1 || one.lines.size() == 1 || areOverRow) && std::ranges::any_of(found, isName);
+  });
 }
 
 }  // namespace
@@ -129,7 +132,7 @@ bool IsColumnOf(const Block& text, const Block& table) {
   return between > table.Rows() && std::ranges::all_of(CollectTextLines(table.lines), isBeside);
 }
 
-bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
+bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound, bool areOverRow) {
   constexpr float kLarge = 1.3f;
   if (blocks.size() < 2 || !std::ranges::all_of(blocks, &Block::HasWord) ||
       std::ranges::any_of(blocks, HoldsNames))
@@ -137,7 +140,7 @@ bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound) {
   for (const Block& table : blocks)
     if (std::ranges::any_of(blocks, [&](const Block& text) { return IsColumnOf(text, table); })) return false;
   const std::vector<std::vector<zqTextLine*>> texts = LinesOf(blocks);
-  if (HaveNames(blocks)) return false;
+  if (HaveNames(blocks, areOverRow)) return false;
   std::vector<std::vector<zqTextLine*>> bodies;
   for (const Block& block : blocks) bodies.emplace_back(BodyOf(block).begin(), BodyOf(block).end());
   // Their titles may have been written together.

@@ -46,7 +46,7 @@ size_t TakeBandsBelow(Bands bands, size_t first, std::vector<Block>& blocks);
 /// but then few have a sentence that goes on, they are of one length, and all have a title or none: the name
 /// of a column, which says no more than values or single words below it. Two lines are rather a title and
 /// what it says, and one alone is a name in large letters.
-bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound);
+bool AreNoCells(std::span<const Block> blocks, bool tablesAreFound, bool areOverRow);
 /// Whether texts of unlike height share their middle: each is a cell, and no line of one belongs to a line of
 /// another. So do the parts of a formula.
 bool AreCentred(std::span<const Block> blocks);
