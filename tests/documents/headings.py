@@ -576,7 +576,7 @@ def cover_in_two_lines():
 def cover():
     """Its author and month stand in one type above a text in small letters, and the number of the issue in red."""
     text = "(Whoever comes to the harbour shows a paper with the name of a boat, and says how long it stays.) '"
-    return f"BT 14 TL 250 730 Td /F 17 Tf 0.8 0 0 rg (Volume 4, Issue 2) ' 0 g 0 -24 Td (Harbour Tales) ' /F 13 Tf 20 -24 Td (Anna Lee) ' 0 -24 Td (June 2026) ' /F 9 Tf -198 -24 Td {text * 3} ET"
+    return f"BT 14 TL 250 730 Td /F 17 Tf 0.8 0 0 rg (Volume 4, Issue 2, 2026-06-04) ' 0 g 0 -24 Td (Harbour Tales) ' /F 13 Tf 20 -24 Td (Anna Lee) ' 0 -24 Td (June 2026) ' /F 9 Tf -198 -24 Td {text * 3} ET"
 
 
 def titles_of_lines():

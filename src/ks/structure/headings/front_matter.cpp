@@ -66,7 +66,7 @@ bool BeginsDiary(const zqDocStructure& heading) {
 }
 
 /// "Volume 4, Issue 2" or "Lecture 3": words, each with its number.
-bool IsIssue(std::wstring_view text) {
+bool HasNumberedWords(std::wstring_view text) {
   constexpr std::wstring_view kBetween = L" \u00A0,";
   bool isNumber = true;  // the last word
   for (size_t at = text.find_first_not_of(kBetween); at != text.npos;) {
@@ -75,6 +75,15 @@ bool IsIssue(std::wstring_view text) {
     at = text.find_first_not_of(kBetween, std::min(text.find_first_of(kBetween, at), text.size()));
   }
   return isNumber;
+}
+
+/// Also with its date: "Version 1.2, 2026-09-04".
+bool IsIssue(std::wstring_view text) {
+  const std::wstring_view day = DayIn(text);
+  const size_t before = day.empty() ? 0 : static_cast<size_t>(day.data() - text.data());
+  return HasNumberedWords(text) ||
+         (!day.empty() && std::ranges::none_of(text.substr(before + day.size()), IsLetter) &&
+          HasNumberedWords(text.substr(0, before)));
 }
 
 /// A cover may have the date in the largest type, on two lines.
