@@ -5,11 +5,13 @@
 #include "foundation/onedset.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "model/region.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -239,6 +241,15 @@ bool IsTitleOfNext(Objects objects, const zqCSO& text, const zqOrderFrame& frame
          (end == objects.end() || !isAlike(*end) || !IsBelowPicture(**end, **std::prev(end), frame));
 }
 
+/// Whether a text is a column whose last sentence is read on in the next.
+bool GoesOnInNext(const Objects& order, Objects::const_iterator text) {
+  const auto next = std::next(text);
+  if (next == order.end() || !(*next)->IsOfType(zqTypeRegion)) return false;
+  const Lines lines = LinesOf(zqKids(**text, zqTypeTextLine)), more = LinesOf(zqKids(**next, zqTypeTextLine));
+  return IsRunningText(lines) && !more.empty() &&
+         SentenceGoesOn(View(WideTextOf(*lines.back())), View(WideTextOf(*more.front())));
+}
+
 void PutTextsBelowPictures(Objects& order, const zqOrderFrame& frame) {
   const auto at = [&](const zqCSO* object) { return frame.AsRead(object->m_visRect); };
   for (auto picture = order.begin(); picture != order.end(); ++picture) {
@@ -256,7 +267,7 @@ void PutTextsBelowPictures(Objects& order, const zqOrderFrame& frame) {
     const auto isBeside = [&](const zqCSO* other) {
       return IsPicture(*other) && segm::Overlap(at(other).YProj(), place.YProj());
     };
-    if (std::all_of(next, text, isApart) && std::any_of(next, text, isBeside))
+    if (std::all_of(next, text, isApart) && std::any_of(next, text, isBeside) && !GoesOnInNext(order, text))
       std::rotate(next, text, std::next(text));
   }
 }
