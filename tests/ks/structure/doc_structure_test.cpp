@@ -329,8 +329,10 @@ TEST_F(DocStructure, AnAuthorBelowATitleIsNoHeading) {
 
 TEST_F(DocStructure, WhoWroteItOrHowMuchHeadsNothingBelowATitle) {
   const std::pair<const char*, bool> cases[] = {
-      {"By Anna Lee", false},  {"Presented by Harbour Trust", false}, {"Boats by size", true},
-      {"Version: 1.0", false}, {"2-4 boats, 60-90 min", false},       {"Boats of 2020", true}};
+      {"By Anna Lee", false},  {"Presented by Harbour Trust", false},
+      {"Boats by size", true}, {"Boats in all: 1029", false},
+      {"Version: 1.0", false}, {"2-4 boats, 60-90 min", false},
+      {"Boats of 2020", true}};
   std::vector<const zqParagraph*> lines;
   for (const auto& [line, isHeading] : cases) {
     Add("text");
