@@ -1621,6 +1621,20 @@ TEST_F(DocStructure, OnlyDigitsDifferInARunningTitle) {
             "Part[H1:Annex P:text P:Yearbook, P:text] Part[H1:Annex P:text]");
 }
 
+TEST_F(DocStructure, TheDaysOfAProgrammeMayEachBeginAPage) {
+  for (int32_t day = 1; day < 4; ++day) {
+    Add("Day of boats " + std::to_string(day), {"Serif-Bold"});
+    Add("text");
+    for (int32_t i = 0; i < 3; ++i) {
+      TurnTo(page + 1);
+      Add("text");
+    }
+    TurnTo(page + 1);
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 TEST_F(DocStructure, AnArticleWithoutNeighboursMayBeginItsPage) {
   for (int32_t article = 1; article < 40; article += 2) {
     Add("Article " + std::to_string(article), {"Serif-Bold"});

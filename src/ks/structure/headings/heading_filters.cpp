@@ -48,6 +48,7 @@ class Recurrence {
         places.push_back({c->Rect(), c->Font().vSize, 1});
       }
       ++m_heads[WordsOf(*c)];
+      if (const std::string head = WithPageNumber(*c); !head.empty()) ++m_headsWithPage[head];
       const zqDocStructure* const before = PrevEntry(c);
       if (before != nullptr && !BeginsPage(index, *c) && WordsOf(*before) == WordsOf(*c) &&
           !HeadCopies(index, *before, *c))
@@ -87,6 +88,15 @@ class Recurrence {
     return titles;
   }
 
+  /// Whether some candidates are the same, but for the numbers of their pages. "1 May" and "2 May" begin the
+  /// days of a programme.
+  bool RecursAsHead(const zqDocStructure& c) const {
+    constexpr int32_t kSome = 3;
+    const auto withPage = m_headsWithPage.find(WithPageNumber(c));
+    return m_heads.find(WordsOf(c))->second >= kSome ||
+           (withPage != m_headsWithPage.end() && withPage->second >= kSome);
+  }
+
   /// Whether more titles that are said only once begin where this one does, and are as large, than those that
   /// recur: pages begin there with titles, of which some are "Exercises".
   bool StandsAmongTitles(const zqDocStructure& c) const {
@@ -122,6 +132,13 @@ class Recurrence {
            2 * repeats->second >= m_heads.find(WordsOf(c))->second;
   }
 
+  /// The same for "24 Solutions" on page 30 and "26 Solutions" on page 32; empty without a number.
+  static std::string WithPageNumber(const zqDocStructure& c) {
+    std::string digits(View(c.m_title));
+    std::erase_if(digits, [](char sign) { return !IsAsciiDigit(sign); });
+    return digits.empty() ? "" : WithoutDigits(View(c.m_title)) + std::to_string(NumberOf(digits) - c.m_page);
+  }
+
   /// Slides go on with their title. That of a sheet may have smaller lines above it, such as "Name:".
   static bool BeginsPage(const zqParagraphIndex& index, const zqDocStructure& c) {
     constexpr float kClearlyLarger = 1;  // point
@@ -152,6 +169,7 @@ class Recurrence {
   }
 
   std::map<std::wstring, int32_t> m_heads;
+  std::map<std::string, int32_t> m_headsWithPage;
   std::map<std::wstring, int32_t> m_repeats;  ///< right after itself
   std::map<End, Ends> m_ends;                 ///< of titles that look alike and end alike
   std::map<std::string, std::vector<Place>, std::less<>> m_placesByTitle;
@@ -513,7 +531,8 @@ class Filter {
     const int32_t others = here - 1;
     if (m_doc.series.CountTitle(*c.m_pgData) || 3 * here < all || NamesDocument(c)) return false;
     const bool isSmall = AtMost(c, 1);
-    return ((others > 0 && 3 * others > m_numPages - (isSmall ? 2 : 0)) || (isSmall && others > 1)) &&
+    return ((others > 0 && 3 * others > m_numPages - (isSmall ? 2 : 0)) ||
+            (isSmall && others > 1 && m_recurrence.RecursAsHead(c))) &&
            StandsAtEdge(c) && !m_recurrence.StandsAmongTitles(c);
   }
 
