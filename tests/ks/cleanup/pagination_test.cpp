@@ -10,8 +10,10 @@
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
 #include "model/image.h"
+#include "model/link_records.h"
 #include "model/paragraph.h"
 #include "model/table.h"
+#include "run/keeper_names.h"
 #include "run/session.h"
 #include "tests/model/page_text.h"
 
@@ -670,25 +672,41 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
   }
 }
 
-// On however many pages it stands. The number of a house is no mark.
+// On however many pages it stands. The number of a house is no mark, nor is that of the page, unless the text
+// has the same.
 TEST(Pagination, ANoteToWhichTheTextRefersIsHeard) {
-  for (const auto& [foot, isNote] :
-       {std::pair("1 Statistical office", true), std::pair("7 Quay Street", false)}) {
+  const struct {
+    std::array<const char*, 3> feet;
+    bool areReferredTo, areNotes;
+  } cases[] = {{{"1 Statistical office", "1 Statistical office", "1 Statistical office"}, false, true},
+               {{"7 Quay Street", "7 Quay Street", "7 Quay Street"}, false, false},
+               {{"2 Harbour News", "3 Harbour News", "4 Harbour News"}, false, false},
+               {{"2 Harbour News", "3 Harbour News", "4 Harbour News"}, true, true},
+               {{"4 See section 12", "5 See section 3", "6 See section 8"}, false, true},
+               {{"4 See the law", "5 See the law", "9 See the law"}, false, true}};
+  for (const auto& [feet, areReferredTo, areNotes] : cases) {
     std::string tree = "Doc\n";
     for (int i = 0; i < 3; ++i) tree += " Paragraph\n Paragraph\n  Container tag=Note\n";
     Document document(3, tree);
+    auto* const marks = new zqList;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, kFootNoteRefDataKeeper, marks, zqOwned);
     std::vector<const zqPGData*> notes;
     for (int32_t page = 0; page < 3; ++page) {
+      const char* const foot = feet[static_cast<size_t>(page)];
       document.Add(page, std::string(300, static_cast<char>('a' + page)), kBody, {1000, 6000, 600, 4500})
           .m_lineCount = 40;
       notes.push_back(&document.Add(page, foot, kTop, {6200, 6280, 600, 1500}));
+      zqLink mark;
+      mark.sourcePage = page + 1;
+      mark.label = std::string(foot, 1).c_str();
+      if (areReferredTo) marks->Append(page, nullptr, new zqMyLink(mark), zqOwnedToo);
     }
     const std::vector<zqCSO*> paragraphs = zqAllKids(*document.root);
     for (size_t i = 0; i < paragraphs.size(); ++i)
       static_cast<zqParagraph&>(*paragraphs[i]).m_pgDataIndex = static_cast<int32_t>(i) + 1;
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* note : notes)
-      EXPECT_EQ(note->m_runs, !isNote) << foot << " on page " << note->m_page;
+      EXPECT_EQ(note->m_runs, !areNotes) << feet[0] << " on page " << note->m_page;
   }
 }
 

@@ -18,6 +18,7 @@
 #include "ks/common/payloads.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
+#include "ks/links/link_util.h"
 #include "ks/structure/page_data/page_data.h"
 #include "run/keeper_names.h"
 
@@ -38,6 +39,21 @@ void AddPageArtifacts(const zqList* artifacts, std::deque<zqPGData>& made, zqRun
       texts.Add(record, zqRunningTexts::kArtifact);
     }
   }
+}
+
+/// The numbers by which each page refers to notes.
+std::set<std::pair<int32_t, int64_t>> NumbersReferredTo(const void* references) {
+  std::set<std::pair<int32_t, int64_t>> numbers;
+  for (const zqLink* mark : zqLinksOf(references))
+    numbers.emplace(mark->sourcePage - 1, static_cast<int>(mark->label));
+  return numbers;
+}
+
+/// Whether the text has the mark of a note, which stands on that page or on the next one.
+bool IsReferredTo(const zqPGData& note, const std::set<std::pair<int32_t, int64_t>>& marks) {
+  const std::vector<int64_t> numbers = zqRunningWords(note).numbers;
+  return numbers.empty() || marks.contains({note.m_page, numbers.front()}) ||
+         marks.contains({note.m_page - 1, numbers.front()});
 }
 
 constexpr int32_t kEdgeOfPage = 5;                       // the part that a head or foot keeps to
@@ -174,6 +190,7 @@ bool zqFindDocArtifacts::Process(zqCSO* document) {
     if (IsFootnote(*object)) notes.insert(record);
     if (record != nullptr && HoldsField(*object)) withFields[record->m_page].push_back(record);
   }
+  const auto marks = NumbersReferredTo(GetKeeper(zqKeeperDoc, kFootNoteRefDataKeeper));
   std::deque<zqPGData> made;
   std::map<zqTblData*, std::vector<zqPGData*>> tables;  // at the heads and feet
   zqRunningTexts texts(std::max(PageIndex(), 0), *document->GetRect(zqPathOwn));
@@ -185,8 +202,11 @@ bool zqFindDocArtifacts::Process(zqCSO* document) {
   for (uint32_t i = 1; i < m_paragraphData->Num(); ++i) {
     zqPGData* const record = m_paragraphData->Get(i);
     if (record == nullptr) continue;
-    const bool isOfText = notes.contains(record) || IsNameBesideField(*record, withFields);
-    texts.Add(*record, isOfText ? zqRunningTexts::kNote : zqRunningTexts::kPlain);
+    const bool isNote = notes.contains(record);
+    texts.Add(*record, (isNote && IsReferredTo(*record, marks)) || IsNameBesideField(*record, withFields)
+                           ? zqRunningTexts::kNote
+                       : isNote ? zqRunningTexts::kLikeNote
+                                : zqRunningTexts::kPlain);
     end = std::max(end, record->m_rect.bottom);
     linesOn[record->m_page] += record->m_lineCount;
     const zqPGData*& title = titles.try_emplace(record->m_page, record).first->second;

@@ -192,6 +192,26 @@ void zqRunningTexts::ReadTexts() {
   }
 }
 
+/// Whether the number before a foot is that of its page, as left pages have it: most texts of its place that
+/// have the same words have theirs and say nothing else, and the text refers to few of them, as it may to
+/// other notes with these numbers. "Ibid." counts as notes do.
+bool zqRunningTexts::BeginsWithPage(const Place& place, const Text& text) {
+  const auto aheadOf = [](const Text& foot) { return foot.numbers.front() - foot.record->m_page; };
+  const auto saysTheSame = [&](const Text& other) {
+    return other.numbers.size() == text.numbers.size() &&
+           std::equal(other.numbers.begin() + 1, other.numbers.end(), text.numbers.begin() + 1);
+  };
+  if (text.letters == 0 || text.numbers.empty()) return false;
+  size_t alike = 0, inStep = 0, referredTo = 0;
+  for (const Text* other : place.texts) {
+    if (other->words != text.words) continue;
+    ++alike;
+    referredTo += other->hasMark;
+    inStep += saysTheSame(*other) && aheadOf(*other) == aheadOf(text);
+  }
+  return (inStep > 2 || (inStep == 2 && aheadOf(text) == 1)) && 2 * inStep > alike && 2 * referredTo <= alike;
+}
+
 /// Whether a number at the start of a foot is no mark of a note: others there say the same without, as it is
 /// that of the page, or with the same, as it is that of a house, though no note stands before.
 bool zqRunningTexts::IsFootWithNumber(const Place& place, const Text& text) const {
@@ -212,7 +232,8 @@ void zqRunningTexts::FindRunning() {
   ReadTexts();
   const std::vector<Place> places = FindPlaces();
   for (const Place& place : places) {
-    for (Text* text : place.texts) text->isNote &= !IsFootWithNumber(place, *text);
+    for (Text* text : place.texts)
+      text->isNote = text->isNote && !BeginsWithPage(place, *text) && !IsFootWithNumber(place, *text);
   }
   FindPageNumbers(places);
   for (const Place& place : places) FindWitnesses(place);

@@ -41,7 +41,8 @@ void zqRunningTexts::Add(zqPGData& record, Kind kind) {
   text.numbers = words.numbers;
   text.beginsWithNumber = words.beginsWithNumber;
   text.isArtifact = kind == kArtifact;
-  text.isNote = kind == kNote;
+  text.isNote = kind == kNote || kind == kLikeNote;
+  text.hasMark = kind == kNote;
   text.isSlanted = record.m_orientation == zqOrientOther;
   m_pages[static_cast<size_t>(record.m_page)].texts.push_back(std::move(text));
 }

@@ -35,9 +35,9 @@ class zqRunningTexts {
   zqRunningTexts(int32_t pages, const zqRect& sheet)
       : m_pages(static_cast<size_t>(pages)), m_sheet(sheet), m_isWide(sheet.Width() > sheet.Height()) {}
 
-  /// What is known of a text: its page has made it an artifact, so that it only bears witness, or the text
-  /// refers to it.
-  enum Kind { kPlain, kArtifact, kNote };
+  /// What is known of a text: its page has made it an artifact, so that it only bears witness, the text
+  /// refers to it, or it looks like a note, though no mark of it was found.
+  enum Kind { kPlain, kArtifact, kNote, kLikeNote };
   /// The record must outlive the answer.
   void Add(zqPGData& record, Kind kind);
   /// The text of tables is not known, but that the page has some.
@@ -71,7 +71,8 @@ class zqRunningTexts {
     bool isSlanted = false;  ///< as a stamp across the page
     bool isInBar = false;    ///< beside the slides, where their outline may stand
     bool isArtifact = false;
-    bool isNote = false;  ///< to which the text refers
+    bool isNote = false;         ///< to which the text refers
+    bool hasMark = false;        ///< the text has its number, raised
     bool isBelowTables = false;  ///< wherever its place says the same: it may be a note on these
     std::vector<zqRunningWords> pieces;
     std::vector<int64_t> atEnds;  ///< the numbers at the ends of its pieces
@@ -135,6 +136,7 @@ class zqRunningTexts {
   bool GoesOnOverleaf(const Text& text) const;
   void ReadTexts();
   bool TakeBack(const Place& place) const;
+  static bool BeginsWithPage(const Place& place, const Text& text);
   bool IsFootWithNumber(const Place& place, const Text& text) const;
   bool KeepsAway(const Page& page, const Text& text, Side side) const;
   void KeepOnlyTexts();
