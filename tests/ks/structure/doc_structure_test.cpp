@@ -535,6 +535,20 @@ TEST_F(DocStructure, TheTitleAboveATableIsNoNameOverWhoSigns) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, ATitleOverTwoColumnsIsNoNameBelowTheTextAbove) {
+  for (const bool hasSecondColumn : {true, false}) {
+    Add("text");
+    Add("Part One", {.size = 14, .left = 2500}).m_rect.right = 3000;
+    top += 300;
+    const int32_t columns = top;
+    Add("text");
+    if (hasSecondColumn) top = columns;
+    Add("text", {.left = 2700});
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(), "P:text Part[H1:Part P:text P:text P:text P:Part P:text P:text]");
+}
+
 TEST_F(DocStructure, ANameBelowTheMiddleOfSignedIsNoHeading) {
   const auto addSigned = [this](int32_t left) {
     Add("sgd.", {.left = left}).m_rect.right = left + 200;

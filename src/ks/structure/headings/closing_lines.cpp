@@ -61,6 +61,21 @@ class ClosingLines {
     return own != nullptr && own->Next() != nullptr && own->Next()->IsOfType(zqTypeTable);
   }
 
+  /// Whether another column begins below a line, at the height of the next text: it is the title of both.
+  bool IsOverNextColumn(const zqDocStructure& c) const {
+    uint32_t slot = m_doc.index.NextText(c.m_slot);
+    const zqRect own = c.m_pgData->AsRead(), first = m_doc.index.CurrPGData(slot)->AsRead();
+    while ((slot = m_doc.index.NextSlot(slot)) != 0) {
+      const zqPGData& text = *m_doc.index.CurrPGData(slot);
+      if (text.m_page != c.m_pgData->m_page) break;
+      const zqRect place = text.AsRead();
+      if (std::abs(place.top - first.top) <= LineHeight(*c.m_pgData) &&
+          segm::Overlap(place.XProj(), own.XProj()))
+        return true;
+    }
+    return false;
+  }
+
   /// Whether there is text above, and what comes next stands further off: a picture, or a title that is set
   /// to be seen before this line. A page may end in a title whose text the next one has, but not a slide.
   bool ClosesText(const zqDocStructure& c, bool comesAgain) const {
@@ -89,7 +104,8 @@ class ClosingLines {
     if (next == nullptr) return false;
     // As who signs the text above.
     if (next->m_page == own.m_page && MayBeName(own) && CountingLabelOf(own).count.empty() &&
-        isFurther(next->AsRead()) && !segm::Overlap(next->AsRead().XProj(), own.AsRead().XProj()))
+        isFurther(next->AsRead()) && !segm::Overlap(next->AsRead().XProj(), own.AsRead().XProj()) &&
+        !IsOverNextColumn(c))
       return true;
     if (next == m_last && zqTitleLooks::AreAlike(own, *next)) return true;
     const bool endsPage = next->m_page != own.m_page;
