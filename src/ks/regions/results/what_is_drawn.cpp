@@ -1,6 +1,7 @@
 #include "ks/regions/results/what_is_drawn.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <set>
 #include <utility>
@@ -16,6 +17,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_below_pictures.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/regions/figures/figure_tools.h"
 #include "ks/regions/figures/named_bars.h"
@@ -26,6 +28,7 @@
 #include "ks/regions/table_rows.h"
 #include "model/cso.h"
 #include "model/image.h"
+#include "model/text_line.h"
 #include "model/text_run.h"
 #include "run/page_session.h"
 
@@ -630,6 +633,51 @@ void TellTextsApart(const Parts& parts, const zqGraphicElem& figure, bool diagra
   }
 }
 
+/// Marks the texts when all are titles of running text that begins right below them, outside of the figure:
+/// what is drawn only reaches over them, as a decoration in the corner of the page does. One may stand over
+/// the next.
+void FindTitlesOfText(const zqRegionPage& page, const zqGraphicElem& figure, std::vector<Paragraph>& texts) {
+  const auto below = [&page](const zqRect& text, int32_t size) -> const zqTxtLn* {
+    constexpr int32_t kFarthest = 2;  // lines
+    const zqTxtLn* next = nullptr;
+    for (const int32_t i :
+         LinesNear(page, {text.bottom, text.bottom + kFarthest * size, text.left, text.right})) {
+      const zqTxtLn& line = page.lines[static_cast<size_t>(i)];
+      const zqRect& place = line.cso->m_visRect;
+      if (line.IsTxtLine() && place.top > text.top + size / 2 &&
+          (next == nullptr || place.top < next->cso->m_visRect.top))
+        next = &line;
+    }
+    return next != nullptr && std::abs(next->cso->m_visRect.left - text.left) <= size / 3 ? next : nullptr;
+  };
+  std::map<const zqTxtLn*, zqTextLine*> titled;  // the text below each title, by the first line of that
+  const auto textBelow = [&](const Paragraph& p) -> zqTextLine* {
+    const zqTxtLn& last = *p.lines.back();
+    if (last.orientation != zqOrientUpright || !HasWord(&last)) return nullptr;
+    const zqTxtLn* const first = below(p.rect, last.fontHeight);
+    if (first == nullptr) return nullptr;
+    zqTextLine* const title = static_cast<zqTextLine*>(last.cso);
+    if (const auto next = titled.find(first); next != titled.end()) {
+      zqTextLine* const lines[] = {title, next->second};
+      return HasTitleOfItsOwn(lines) ? next->second : nullptr;
+    }
+    const zqTxtLn* const second = below(first->cso->m_visRect, first->fontHeight);
+    if (second == nullptr || first->figureNumb == figure.id || !first->IsRunningText()) return nullptr;
+    zqTextLine* const lines[] = {title, static_cast<zqTextLine*>(first->cso),
+                                 static_cast<zqTextLine*>(second->cso)};
+    return HasTitleOfItsOwn(lines) && IsTitleOf(*lines[0], *lines[1], *lines[2]) ? lines[1] : nullptr;
+  };
+  std::vector<const Paragraph*> upwards;
+  for (const Paragraph& p : texts) upwards.push_back(&p);
+  std::ranges::stable_sort(upwards, std::greater(), [](const Paragraph* p) { return p->rect.top; });
+  for (const Paragraph* p : upwards) {
+    zqTextLine* const text = textBelow(*p);
+    if (text == nullptr) return;
+    titled.emplace(p->lines.front(), text);
+  }
+  for (Paragraph& p : texts) p.isTitle = true;
+}
+
 /// Which texts the sentences in a figure and near it explain. A caption does not tell what other words are.
 enum class Explained { kNone, kSentences, kAll };
 Explained WhatIsExplained(const std::vector<Paragraph>& texts, const std::vector<Paragraph>& near) {
@@ -732,6 +780,7 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
   std::vector<Paragraph> texts = ParagraphsOf(lines);
   const bool title = FindTitles(page, parts, diagram, UsualSize(page, lines), texts);
   TellTextsApart(parts, figure, diagram, texts);
+  FindTitlesOfText(page, figure, texts);
 
   // What is no diagram may be a ground, which all text leaves.
   const bool table = !diagram && !LieOnPictures(parts, lines, texts) && HoldsTable(page, figure.rect);
