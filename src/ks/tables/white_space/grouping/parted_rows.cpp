@@ -19,6 +19,7 @@
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
 #include "ks/tables/white_space/tables_below.h"
+#include "ks/tables/white_space/turned_cells.h"
 #include "ks/tables/white_space/verdict.h"
 #include "model/graphic.h"
 #include "model/text_line.h"
@@ -681,7 +682,8 @@ void MakeTablesOfPartedRows(zqWSTPage& page) {
     const PartedRows rows(around, std::span(drawn).subspan(first));
     if (!rows.IsTable()) continue;
 
-    const RowsFound found = rows.Found();
+    RowsFound found = rows.Found();
+    found.place = WithTurnedNames(regions, found.place);  // they may be a region of their own
     std::erase_if(regions, [&](zqCSO* region) { return !Overlap(PlaceOf(*region), found.place); });
     // Drawings in several cells, such as arrows, are one figure with the text around them.
     for (zqCSO* figure : page.objects.Overlapping(found.place, zqTypeFigure))
