@@ -33,6 +33,16 @@ bool IsStamp(zqTextLine& line, const zqObjectCache& straight) {
   return false;
 }
 
+/// Whether a line is as large as a stamp, and says some of its words, however often these go on: the edge of
+/// the page cuts them.
+bool IsPartOf(const zqTextLine& stamp, const zqTextLine& line) {
+  const zqTextRun *const first = FirstRunOf(stamp), *const own = FirstRunOf(line);
+  std::wstring said(View(WideTextOf(stamp))), part(View(WideTextOf(line)));
+  for (std::wstring* text : {&said, &part}) std::erase_if(*text, IsWideBlank);
+  return first != nullptr && own != nullptr && EmOf(*first) == EmOf(*own) && !part.empty() &&
+         (said + said).find(part) != std::wstring::npos;
+}
+
 }  // namespace
 
 bool SetStampsAside(zqKS& source, zqCSO& page) {
@@ -47,12 +57,19 @@ bool SetStampsAside(zqKS& source, zqCSO& page) {
   }
   if (slanted.empty()) return true;
   const zqObjectCache lines(std::move(straight));
-  std::erase_if(slanted, [&](zqTextLine* line) { return !IsStamp(*line, lines); });
+  const auto beside = std::stable_partition(slanted.begin(), slanted.end(),
+                                            [&](zqTextLine* line) { return IsStamp(*line, lines); });
+  const std::vector<zqTextLine*> others(beside, slanted.end());
+  slanted.erase(beside, slanted.end());
   std::set<std::wstring> words;
   for (const zqTextLine* line : slanted) words.emplace(View(Trimmed(WideTextOf(*line))));
   if (slanted.empty() || words.size() > zqMostSaidByStamps) return true;
   zqObjList<zqCSO> stamps;
   for (zqTextLine* line : slanted) stamps.add(*line);
+  for (zqTextLine* line : others) {
+    if (std::ranges::any_of(slanted, [&](zqTextLine* stamp) { return IsPartOf(*stamp, *line); }))
+      stamps.add(*line);
+  }
   zqArtifact* artifact = source.CreateArtifacts(&stamps, zqArtPagination, kSure);
   if (artifact == nullptr) return false;
   artifact->SetModified(true);
