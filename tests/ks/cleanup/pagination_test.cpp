@@ -1315,9 +1315,10 @@ TEST(Pagination, TheTitleOfASlideMayBeSmallerThanItsTextAndSaidInIt) {
   }
 }
 
-// It may stand on several slides, but what most of them have is the name of the talk.
+// It may stand on several slides, but what most of them have is the name of the talk, unless they are the
+// steps in which one is built up.
 TEST(Pagination, TheLargestLineOfASlideIsItsTitleThoughHardlyLarger) {
-  for (const int32_t last : {4, 7}) {
+  for (const auto& [last, steps] : {std::pair(4, 1), std::pair(7, 1), std::pair(7, 4)}) {
     Document document(8);
     document.root->SetRect({0, 4000, 0, 7000}, zqPathBoth);
     std::vector<const zqPGData*> titles;
@@ -1327,11 +1328,13 @@ TEST(Pagination, TheLargestLineOfASlideIsItsTitleThoughHardlyLarger) {
       const bool isSame = page > 1 && page <= last;
       titles.push_back(&document.Add(page, isSame || last == 7 ? "Sampling" : text.substr(0, 9), kTop,
                                      {300, 440, 600, 1500}, 21));
+      document.Add(page, std::to_string(page / steps + 1), kTop, {3800, 3860, 6000, 6060}, 8);
     }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* title : titles)
-      EXPECT_EQ(zqIsPageLocation(title->m_artifactLocation), last == 7 && title != titles.front())
-          << last << " on page " << title->m_page;
+      EXPECT_EQ(zqIsPageLocation(title->m_artifactLocation),
+                last == 7 && steps == 1 && title != titles.front())
+          << last << ", " << steps << " on page " << title->m_page;
   }
 }
 
