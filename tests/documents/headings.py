@@ -702,6 +702,18 @@ def play():
             for words in ("It is night.", "What does it bring to us?", "Nobody knows that.", "Who is on board?", "Let us go and see.")]
 
 
+def letter_with_prices():
+    """A letter, and in smaller type tables that have most of its words."""
+    def prices(top):
+        rows = ((what, 3 + 7 * i % 40, top - 11 * i) for i, what in enumerate("ropes lamps nets anchors buoys paddles sails tents".split() * 3))
+        return " ".join(f"BT /F 8 Tf 72 {y} Td (Strong {what} for boats of all kinds) Tj 330 0 Td ({price}.50) Tj ET" for what, price, y in rows)
+    letter = "(Dear Mrs Lee,) ' 0 -8 Td (thank you for your letter. We are glad to send you our offer for the summer, which holds until) ' (the end of May. All prices are in pounds.) ' 0 -8 Td (Our prices for the summer:) '"
+    end = ("(Payment within 30 days without deduction) ' 0 -8 Td (Please ring us if you need more than ten pieces of a kind, as we then have to order them first) ' "
+           "(from the maker, which takes two weeks.) ' 0 -8 Td (With kind regards) ' 0 -20 Td (Ben Miller) '")
+    return [f"BT /F 11 Tf 14 TL 72 740 Td {letter} ET {prices(640)} BT /F 11 Tf 14 TL 72 360 Td (Our prices from June on:) ' ET {prices(325)}",
+            f"BT /F 11 Tf 14 TL 72 740 Td (What else we have in stock:) ' ET {prices(705)} BT /F 11 Tf 14 TL 72 400 Td {end} ET"]
+
+
 def advertisements():
     """Their lines end in the numbers of telephones, as those of an index do in pages."""
     sold = [(f"{thing} near the pier.", f"Call 055 {n}1 {n}2 {n}3") for n, thing in enumerate(("Boat", "Nets", "Lamps", "Ropes", "Sails", "Tents"), 2)]
@@ -1040,6 +1052,8 @@ def main():
         written = [text.strip() for _, tag, text in elements(host, place / "complaint.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "presented.pdf").write_text(pdf([presented_paper(), *chapters(3)]))
         presented = [text.strip() for _, tag, text in elements(host, place / "presented.pdf", place) if re.fullmatch(r"H\d", tag)]
+        (place / "letter_with_prices.pdf").write_text(pdf(letter_with_prices()))
+        with_prices = [text.strip() for _, tag, text in elements(host, place / "letter_with_prices.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "advertisements.pdf").write_text(pdf([advertisements()]))
         advertised = [text.strip() for _, tag, text in elements(host, place / "advertisements.pdf", place) if re.fullmatch(r"H\d", tag)]
         (place / "play.pdf").write_text(pdf(play()))
@@ -1222,6 +1236,7 @@ def main():
         "names and numbers of addresses, beside a larger title": (payable, ["INVOICE"]),
         "the second name and the countries in capitals": (written[1:], []),
         "what a cover says beside its title": (presented, ["How Boats Find Their Harbour", "1 Water", "2 Roads", "3 Schools"]),
+        "short lines of a letter with large tables in smaller type": (with_prices, []),
         "titles over telephone numbers in columns": (advertised, ["Harbour Notes", "For Sale", "Wanted", "Lost"]),
         "names in the key to a chart": (coloured, ["1 Water", "2 Roads"]),
         "a large line over the end of a page, and a title below a name": (over, ["1 Water", "Baker S.", "Offices", "2 Roads"]),
