@@ -566,10 +566,12 @@ bool JoinLargeNumbers(std::vector<zqTextLine*>& lines) {
 
 /// Where two lines with words leave no room for another, what stands between them is a sign of one that was
 /// not taken into it, such as an index below an exponent or a piece of a tall bracket. It goes to the line
-/// that has a place for it, the upper one before the lower one, or else to the nearer.
+/// that has a place for it, the upper one before the lower one, or else to the nearer. Far larger letters, as
+/// those of "COPY" behind a text, belong to no line of it.
 bool TakeInSigns(std::vector<zqTextLine*>& lines) {
   constexpr int32_t kMostLetters = 4;
   constexpr float kRoomForLine = 1.5f;  // of the size of the letters, from baseline to baseline
+  constexpr float kLargestSign = 2;     // times that size
   const auto isSign = [](const zqTextLine* line) {
     return Trimmed(WideTextOf(*line)).length() <= kMostLetters;
   };
@@ -578,7 +580,8 @@ bool TakeInSigns(std::vector<zqTextLine*>& lines) {
     const auto reachesOver = [&](zqTextLine& line) {
       return line.Start() <= sign.Start() && sign.End() <= line.End();
     };
-    return distance > 0 && distance < kRoomForLine * std::min(above.AverageScaleY(), below.AverageScaleY()) &&
+    const float size = std::min(above.AverageScaleY(), below.AverageScaleY());
+    return distance > 0 && distance < kRoomForLine * size && sign.AverageScaleY() <= kLargestSign * size &&
            reachesOver(above) && reachesOver(below) && !sign.HasGlyphType(zqGlyphsFarEast) &&
            HasLongWord(View(WideTextOf(above))) && HasLongWord(View(WideTextOf(below))) &&
            above.CanCombine(below);
