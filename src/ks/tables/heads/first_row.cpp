@@ -338,9 +338,14 @@ bool RecursBelow(const Cells& cells) {
 
 bool StartsWithSigns(const Cells& cells) {
   const auto isValue = [](zqTableCell* cell) { return IsDash(*cell) || IsSign(TextOf(*cell)); };
-  return std::ranges::any_of(ColumnsFrom(cells, 0), [&](const Column& column) {
-    return column.head && isValue(column.head) && std::ranges::any_of(column.below, isValue);
-  });
+  const std::vector<Column> columns = ColumnsFrom(cells, 0);
+  std::ptrdiff_t ticks = 0, dashes = 0;
+  for (const Column& column : columns) {
+    if (!column.head || std::ranges::none_of(column.below, isValue)) continue;
+    ticks += IsSign(TextOf(*column.head));
+    dashes += IsDash(*column.head);
+  }
+  return ticks > 0 || (dashes > 0 && 2 * dashes >= std::ssize(columns));
 }
 
 bool StartsWithWeekday(const Cells& cells) {

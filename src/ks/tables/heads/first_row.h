@@ -32,7 +32,8 @@ bool StartsWithAmounts(const Cells& cells);
 /// Whether a number of it recurs below, and another text beside that in other rows. Heads that are repeated
 /// amid the rows recur together, and "Yes" may be the answer below "Yes".
 bool RecursBelow(const Cells& cells);
-/// Whether it has a tick or a dash over others.
+/// Whether it has a tick over others, or dashes in half of the columns. One dash may name a column, as of
+/// what has no sound.
 bool StartsWithSigns(const Cells& cells);
 /// Whether it begins with one weekday, and the next row with another. "Monday, closed" heads no hours.
 bool StartsWithWeekday(const Cells& cells);
