@@ -2456,6 +2456,24 @@ TEST_F(DocStructure, TitlesOfSlidesMayBeKnownByTheirPlaceAlone) {
   EXPECT_EQ(HeadingLevelsFound(), "1111");
 }
 
+TEST_F(DocStructure, ABoxMayBeReadBeforeTheTitleOfItsSlide) {
+  root->SetRect({0, 3000, 0, 4000}, zqPathBoth);
+  Add("Harbours", {"Sans", 30});
+  Add("text");
+  for (const char* title : {"Wells", "Pumps", "Roads", "Boats"}) {
+    TurnTo(page + 1);
+    top = 1200;
+    Add("Example", {"Serif-Bold", 20});
+    Add("text");
+    top = 600;
+    Add(title, {"Sans", 24});
+    top = 2000;
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "121212121");
+}
+
 TEST_F(DocStructure, ABoxMayBeReadBetweenATitleAndItsText) {
   for (int32_t i = 0; i < 4; ++i) Add("text");
   Add("Lamps at night", kMedium);
