@@ -22,7 +22,34 @@ struct Bracket {
   zqRect rect;
   int32_t em = 0;
   bool isTall = false;
+  bool isBar = false;  ///< as at both ends of a determinant
 };
+
+/// The tall bars that open, or those that close them. One alone stands behind what it is the end of.
+std::vector<Bracket> BarsOf(const std::vector<zqTextRun*>& runs, bool opening) {
+  std::vector<Bracket> open, paired;
+  std::vector<zqTextRun*> bars;
+  std::ranges::copy_if(runs, std::back_inserter(bars), [](const zqTextRun* run) {
+    const zqTmpStr<wchar_t> text = Trimmed(run->m_unicode);
+    return text.length() == 1 && IsOneOf(text[0], L"|\u2016") && run->m_visRect.Height() >= 2 * EmOf(*run);
+  });
+  std::ranges::stable_sort(bars, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
+  for (zqTextRun* run : bars) {
+    const zqRect& r = run->m_visRect;
+    const int32_t em = EmOf(*run);
+    const auto first = std::ranges::find_if(open, [&](const Bracket& other) {
+      return 2 * std::abs(other.rect.top - r.top) <= em && 2 * std::abs(other.rect.bottom - r.bottom) <= em;
+    });
+    const Bracket bar{{run}, r, em, true, true};
+    if (first == open.end()) {
+      open.push_back(bar);
+      continue;
+    }
+    paired.push_back(opening ? *first : bar);
+    open.erase(first);
+  }
+  return paired;
+}
 
 /// The brackets of a page that open, the lowest first, or the tall ones that close.
 std::vector<Bracket> BracketsOf(zqCSO& page, bool opening) {
@@ -55,6 +82,7 @@ std::vector<Bracket> BracketsOf(zqCSO& page, bool opening) {
   for (Bracket& bracket : brackets)
     if (bracket.runs.size() > 1)
       bracket.rect.bottom += bracket.runs[1]->m_visRect.bottom - bracket.runs[0]->m_visRect.bottom;
+  std::ranges::copy(BarsOf(runs, opening), std::back_inserter(brackets));
   std::ranges::stable_sort(brackets, {}, [](const Bracket& bracket) { return bracket.rect.Height(); });
   return brackets;
 }
@@ -62,11 +90,11 @@ std::vector<Bracket> BracketsOf(zqCSO& page, bool opening) {
 /// Whether a tall bracket may close what another one opens: it is as tall, and of its kind.
 bool Closes(const Bracket& closing, const Bracket& opening) {
   const auto topOf = [](const Bracket& bracket) { return Trimmed(bracket.runs[0]->m_unicode)[0]; };
-  const int32_t em = opening.em;
-  return opening.isTall && closing.rect.left >= opening.rect.right &&
+  const int32_t em = opening.em, further = topOf(opening) == L'\u23A7' ? 4 : 3;  // in Unicode
+  return opening.isTall && closing.isBar == opening.isBar && closing.rect.left >= opening.rect.right &&
          2 * std::abs(closing.rect.top - opening.rect.top) <= em &&
          2 * std::abs(closing.rect.bottom - opening.rect.bottom) <= em &&
-         topOf(closing) - topOf(opening) == (topOf(opening) == L'\u23A7' ? 4 : 3);
+         topOf(closing) - topOf(opening) == (opening.isBar ? 0 : further);
 }
 
 /// The tall bracket that closes what another one opens; null when there is none.
@@ -153,6 +181,16 @@ std::vector<std::vector<zqTextLine*>> RowsBehind(const PageRuns& page, const Bra
   return rows;
 }
 
+/// Whether the rows are those of a determinant. Where texts overlap, all was drawn twice, as to look bold.
+bool AreOfDeterminant(const std::vector<std::vector<zqTextLine*>>& rows, int32_t em) {
+  const auto overlap = [em](const zqTextLine* line, const zqTextLine* next) {
+    return 4 * (int64_t{line->m_visRect.right} - next->m_visRect.left) > em;
+  };
+  return rows.size() > 1 && std::ranges::none_of(rows, [&](const std::vector<zqTextLine*>& row) {
+           return std::ranges::adjacent_find(row, overlap) != row.end();
+         });
+}
+
 /// Whether a sign stands at half the height of two rows: closer to both than to another line of text.
 bool StandsBetween(const zqTextRun& sign, const std::vector<std::vector<zqTextLine*>>& rows) {
   if (rows.size() != 2) return false;
@@ -191,6 +229,7 @@ std::vector<zqRect> InsidesOfBrackets(zqCSO& page) {
 bool JoinRows(zqCSO& page, const PageRuns& runs) {
   const std::vector<Bracket> closing = BracketsOf(page, false);
   for (const Bracket& bracket : closing) {
+    if (bracket.isBar) continue;
     Gatherer gather(*LineOf(*bracket.runs.front()));
     const auto take = [&](zqTextRun* run) { return gather.Take(*run, &bracket.rect); };
     if (!std::ranges::all_of(bracket.runs, take) || !gather.Finish()) return false;
@@ -199,7 +238,9 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
     const int32_t em = bracket.em, middle = bracket.rect.Center().y;
     const Bracket* const end = ClosingOf(bracket, closing);
     const std::vector<std::vector<zqTextLine*>> rows = RowsBehind(runs, bracket, end);
-    if (rows.empty() || (!bracket.isTall && !StandsBetween(*bracket.runs[0], rows))) continue;
+    if (rows.empty() || (!bracket.isTall && !StandsBetween(*bracket.runs[0], rows)) ||
+        (bracket.isBar && !AreOfDeterminant(rows, em)))
+      continue;
     std::vector<zqTextRun*> parts;
     zqRect whole;
     if (bracket.isTall) {
@@ -232,6 +273,7 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
 bool JoinClosedRows(zqCSO& page, const PageRuns& runs) {
   constexpr int32_t kWidest = 50;  // times the size of the letters
   for (const Bracket& bracket : BracketsOf(page, false)) {
+    if (bracket.isBar) continue;
     zqTextLine* const own = LineOf(*bracket.runs.front());
     if (zqRunsOf(*own).size() != bracket.runs.size()) continue;  // it closes what another opens
     zqRect around = bracket.rect;
