@@ -34,13 +34,13 @@ bool IsStamp(zqTextLine& line, const zqObjectCache& straight) {
 }
 
 /// Whether a line is as large as a stamp, and says some of its words, however often these go on: the edge of
-/// the page cuts them.
+/// the page cuts them. A single letter may be that of a logo.
 bool IsPartOf(const zqTextLine& stamp, const zqTextLine& line) {
   const zqTextRun *const first = FirstRunOf(stamp), *const own = FirstRunOf(line);
   std::wstring said(View(WideTextOf(stamp))), part(View(WideTextOf(line)));
   for (std::wstring* text : {&said, &part}) std::erase_if(*text, IsWideBlank);
   return first != nullptr && own != nullptr && EmOf(*first) == EmOf(*own) && !part.empty() &&
-         (said + said).find(part) != std::wstring::npos;
+         said.size() > 1 && (said + said).find(part) != std::wstring::npos;
 }
 
 }  // namespace
