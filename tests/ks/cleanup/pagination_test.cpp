@@ -1028,6 +1028,7 @@ TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
     bool silent;
   } cases[] = {{{"Harbours", "Their locks"}, true},
                {{"harbours", "their locks"}, true},  // in small capitals
+               {{"tides", "their locks"}, true},     // beside the number of the chapter
                {{"Harbours", "The keeper"}, false},
                {{"Chapter 2: Their locks", "Harbours"}, true},
                {{"Appendix C. THEIR LOCKS", "Harbours"}, true},
@@ -1040,6 +1041,7 @@ TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
       document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
     }
     document.Add(0, "Harbours", kBody, {700, 820, 600, 1500}, 16);
+    document.Add(8, "2 Tides", kBody, {5800, 5920, 600, 1500}, 16);
     document.Add(8, "Their locks", kBody, {6100, 6180, 600, 1500}, 12);
     const zqPGData& first = AddSpread(document, 9, pieces, 300);
     AddSpread(document, 10, pieces, 300);

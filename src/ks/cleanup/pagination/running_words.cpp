@@ -36,6 +36,9 @@ std::wstring KeyOf(const std::wstring& text) {
   return key.append(zqInSmallLetters(text));
 }
 
+/// Heads in small capitals may be written so, and name the chapter "Timber" as "timber".
+bool IsInSmallLetters(const std::wstring& key) { return key.front() == L'a'; }
+
 /// Without all that is no letter.
 std::wstring LettersOf(std::wstring_view text) {
   std::wstring letters;
@@ -136,14 +139,18 @@ bool zqSaidNames::AreTwoTitles(std::wstring_view text) const {
 
 bool zqSaidNames::Begins(const std::wstring& name) const {
   const std::wstring key = KeyOf(name.substr(0, kLongest));
-  const auto found = std::ranges::lower_bound(m_beginnings, key);
-  return found != m_beginnings.end() && found->starts_with(key);
+  const auto begins = [this](const std::wstring& words) {
+    const auto found = std::ranges::lower_bound(m_beginnings, words);
+    return found != m_beginnings.end() && found->starts_with(words);
+  };
+  return begins(key) || (IsInSmallLetters(key) && begins(L'A' + key.substr(1)));
 }
 
 bool zqSaidNames::Ends(const std::wstring& name) const {
   const std::wstring key = KeyOf(name);
   return std::ranges::any_of(m_titles, [&](const std::wstring& title) {
-    return title.size() >= name.size() && SmallLetterOf(title.back()) == key.back() &&
-           KeyOf(title.substr(title.size() - name.size())) == key;
+    if (title.size() < name.size() || SmallLetterOf(title.back()) != key.back()) return false;
+    const std::wstring end = KeyOf(title.substr(title.size() - name.size()));
+    return end == key || (IsInSmallLetters(key) && end.substr(1) == key.substr(1));
   });
 }
