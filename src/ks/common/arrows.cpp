@@ -67,7 +67,8 @@ std::optional<zqArrow> ArrowFromBand(const Trace& corners) {
 
 }  // namespace
 
-/// The line behind a head ends at the middle of one side, or goes on a little towards the tip.
+/// The line behind a head ends at the middle of one side, or goes on towards the tip, up to which many are
+/// drawn.
 std::vector<zqArrow> FindArrows(const std::vector<zqCSO*>& drawings) {
   constexpr size_t kCornersOfHead = 3;
   std::vector<Trace> heads, lines;
@@ -98,7 +99,9 @@ std::vector<zqArrow> FindArrows(const std::vector<zqCSO*>& drawings) {
         const double length = Distance(tip, foot);
         const auto distance = [&](const zqPoint& point) { return Distance(point, foot); };
         const auto [end, start] = std::ranges::minmax(lines[static_cast<size_t>(line)], {}, distance);
-        if (2 * distance(end) > length || distance(start) < length || (arrow && distance(end) >= nearest))
+        const bool isUnderHead = 20 * (distance(end) + Distance(end, tip)) <= 21 * length;
+        if ((2 * distance(end) > length && !isUnderHead) || distance(start) < length ||
+            (arrow && distance(end) >= nearest))
           continue;
         nearest = distance(end);
         arrow = {start, tip, length};
