@@ -460,6 +460,23 @@ def told_answers():
     return document(lines)
 
 
+def parts_of_exam():
+    """Its titles stand over two columns, whose lines are short, and so not in the middle of the text."""
+    lines, y = [(57, 690, 8, "Read all questions first. Only one answer is right.")], 668
+    questions = iter(["Which is a harbour?", "What is rowed with?", "Who steers?", "Where are sails made?", "What rings at noon?",
+                      "Who tends the pier?", "What keeps a boat at its place?", "Which knot holds?"])
+    for part in range(2):
+        lines.append((290, y, 13, f"Part {'AB'[part]}"))
+        for column in range(2):
+            for row in range(2):
+                top = y - 26 - 58 * row
+                lines.append((57 + 263 * column, top, 8, f"{4 * part + 2 * column + row + 1}. {next(questions)}"))
+                lines += [(75 + 263 * column, top - 10 * (i + 1), 8, f"({'abcd'[i]}) {text}")
+                          for i, text in enumerate(["the old tower", "a lamp", "the cook", "a bell"])]
+        y -= 156
+    return document(lines)
+
+
 def dictionary():
     """Its entries hang as the notes below them may, and begin where the dashes of these do."""
     texts = ["oar noun a long piece of wood with", "  which a boat is rowed.", "\u2013 from Old English.", "quay noun a place for boats to lie",
@@ -571,6 +588,7 @@ CASES = {
     "letters in boxes": (choices(), f"L[{items([text.replace(' ', '') for text in GEAR[1:4]], 'ABC')}]"),
     "answer with an arrow": (told_answers(), f"L[{items([text.replace(' ', '') for text in ANSWERS], ['(a)', '▶(b)', '(c)'])}]"),
     "answer with a tick": (told_answers(), f"L[{items([text.replace(' ', '') for text in ANSWERS], ['(a)', '(b)', '✓(c)'])}]"),
+    "parts of an exam": (parts_of_exam(), "Part[H1[PartB]L[LI[Lbl[5.]"),
     "dictionary": (dictionary(), "]P[quaynounaplaceforboatstolieatwhiletheyareloaded.]"),
     "boxes at the side": (side_boxes(), "[Open]L[LI[Lbl[Span[]]LBody[Monday]]"),
     "last rule": (rules(90, 570), LAST_RULE),

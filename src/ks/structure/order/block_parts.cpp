@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "ks/common/geometry.h"
 #include "ks/common/tree_tools.h"
 #include "model/region.h"
 
@@ -48,4 +49,16 @@ zqCSO* TakeOut(const std::vector<zqCSO*>& lines, std::vector<zqCSO*>& order) {
     return text;
   }
   return LiftOut(parts, 0, lines) ? parts.back().object : nullptr;
+}
+
+bool StandsBetweenColumns(const zqRect& title, OneDSet columns) {
+  constexpr int32_t kLeastGutter = zqUnitsPerInch / 12;
+  columns.CloseSmallGaps(kLeastGutter);
+  return columns.Count() > 1 && title.left > columns.Start() + title.Height() &&
+         std::ranges::none_of(columns, [&](const zqSegm& column) {
+           return segm::Overlap(column, title.XProj()) &&
+                  (column.start - title.left <= title.Height() ||
+                   std::abs(segm::Middle(column) - segm::Middle(title.XProj())) <= title.Height() ||
+                   std::abs(column.end - title.right) <= title.Height());
+         });
 }

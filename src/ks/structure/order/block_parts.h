@@ -2,6 +2,7 @@
 #include <cstddef>
 #include <vector>
 
+#include "foundation/onedset.h"
 #include "ks/structure/order/order_regions.h"
 
 /// Whether a block is text of its own. That of a figure is read with it.
@@ -20,3 +21,8 @@ bool LiftOut(std::vector<zqOrderElem>& blocks, size_t from, const std::vector<zq
 /// Takes some lines of one region out of the order: that region, or a new one where it has others. A drawing
 /// stays without those that stood on it. Null when there is no memory left.
 zqCSO* TakeOut(const std::vector<zqCSO*>& lines, std::vector<zqCSO*>& order);
+
+/// Whether a title stands out beside the column below it, and so is over all of them, also where short lines
+/// or something in the margin move the middle of the page: that of a column begins, ends or has its middle
+/// with it.
+bool StandsBetweenColumns(const zqRect& title, OneDSet columns);

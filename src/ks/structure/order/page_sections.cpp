@@ -291,20 +291,10 @@ bool IsCentred(const Band& band, const zqSegm& page, bool isBelowTitle) {
          width.start - page.start > 4 * height;
 }
 
-/// Whether a band is one line in larger type that stands out beside the column below it. Such a title is over
-/// all columns, also where something in the margin moves the middle of the page: that of a column begins,
-/// ends or has its middle with it.
-bool StandsBetweenColumns(const Band& band, const Band& below) {
-  const zqRect& title = band.pieces.front().rect;
-  if (band.pieces.size() != 1 || below.Gutters().Count() == 0 || !IsLarger(band, below)) return false;
-  OneDSet columns = below.text;
-  columns.CloseSmallGaps(kLeastGutter);
-  return std::ranges::none_of(columns, [&](const zqSegm& column) {
-    return segm::Overlap(column, title.XProj()) &&
-           (column.start - title.left <= title.Height() ||
-            std::abs(segm::Middle(column) - segm::Middle(title.XProj())) <= title.Height() ||
-            std::abs(column.end - title.right) <= title.Height());
-  });
+/// Whether a band is one line in larger type over the columns of the next one.
+bool IsOverColumns(const Band& band, const Band& below) {
+  return band.pieces.size() == 1 && below.Gutters().Count() > 0 && IsLarger(band, below) &&
+         StandsBetweenColumns(band.pieces.front().rect, below.text);
 }
 
 /// What is read from one side of the page to the other, or column by column.
@@ -422,7 +412,7 @@ void AddDivides(std::span<const Piece> pieces, const zqSegm& page, std::vector<i
   for (size_t i = 0; i < bands.size(); ++i) {
     const bool wasTitle = isTitle, isCrowded = bands[i].IsCrowded();
     isTitle = IsCentred(bands[i], page, wasTitle) ||
-              (i + 1 < bands.size() && StandsBetweenColumns(bands[i], bands[i + 1]));
+              (i + 1 < bands.size() && IsOverColumns(bands[i], bands[i + 1]));
     const bool joins = !isTitle && !wasTitle && !BeginsBelowColumns(bands[i]) &&
                        (!section || isCrowded || section->Join(bands[i]));
     if (i > 0 && !joins) {

@@ -461,6 +461,22 @@ void AddArrows(const std::vector<TextPart>& parts, zqCSO& page, std::vector<Text
   AddTitlesOfFrames(parts, steps, drawings, turns);
 }
 
+/// Whether a title is larger than what stands side by side right below it, and over all of that.
+bool IsOverColumns(const TextPart& title, const std::vector<TextPart>& parts) {
+  const TextPart* next = nullptr;
+  for (const TextPart& part : parts)
+    if (part.place.top >= title.place.bottom && (next == nullptr || part.place.top < next->place.top))
+      next = &part;
+  if (next == nullptr) return false;
+  OneDSet columns;
+  for (const TextPart& part : parts) {
+    if (&part == &title || !segm::Overlap(part.place.YProj(), next->place.YProj())) continue;
+    if (part.size >= title.size) return false;
+    columns += part.place.XProj();
+  }
+  return StandsBetweenColumns(title.place, columns);
+}
+
 /// A title with nothing beside it is over all columns where it stands in the middle of the page. The largest
 /// letters are over what is below them. The name over the wider column of a résumé is read with that, after a
 /// column at the side.
@@ -480,7 +496,9 @@ void AddTitles(const std::vector<TextPart>& parts, std::vector<TextTurn>& turns)
     const auto isBeside = [&](const TextPart& part) {
       return &part != &title && segm::Overlap(part.place.YProj(), core);
     };
-    const bool isCentred = std::abs(segm::Middle(place.XProj()) - segm::Middle(page.XProj())) <= letters / 2;
+    const bool isCentred =
+        std::abs(segm::Middle(place.XProj()) - segm::Middle(page.XProj())) <= letters / 2 ||
+        IsOverColumns(title, parts);
     const bool isLargest = &title == &*largest && HasLongWord(View(WideTextOf(*title.first))) &&
                            std::ranges::none_of(parts, isAsLarge);
     if ((!isCentred && !isLargest) || std::ranges::any_of(parts, isBeside)) continue;
