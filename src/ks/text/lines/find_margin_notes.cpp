@@ -271,20 +271,22 @@ class Page {
   }
 
   /// Whether nearly every text from the first note to the last has one, as it has in a list of terms, where
-  /// a text may have a second paragraph. What else the page holds says nothing of these.
+  /// a text may have a second paragraph. What else the page holds says nothing of these, but a title that
+  /// begins further out than the texts is one more.
   bool AreTerms(const std::vector<Lines>& notes, const zqRect& strip) const {
     constexpr ptrdiff_t kFewest = 4;
-    const auto begins = [&](const TextLine& text) {
-      return !text.isNext && segm::Overlap(text.line->m_visRect.YProj(), strip.YProj()) && IsInColumn(text) &&
-             Beside(*text.line) == &text;
-    };
-    const auto isTerm = [&](zqTextLine* line) {
-      const TextLine* const text = Beside(*line);
-      return text != nullptr && !text->isNext && IsLevelWith(*line, *text);
-    };
-    ptrdiff_t terms = 0;
-    for (const Lines& note : notes) terms += std::ranges::count_if(note, isTerm);
-    return terms >= kFewest && std::ranges::count_if(m_all, begins) <= terms + terms / 4;
+    ptrdiff_t texts = 0, named = 0;
+    for (const TextLine& text : m_all) {
+      const zqRect& place = text.line->m_visRect;
+      if (text.isNext || !segm::Overlap(place.YProj(), strip.YProj()) || place.left >= m_column.end ||
+          segm::Overlap(place.XProj(), strip.XProj()) || (IsInColumn(text) && Beside(*text.line) != &text))
+        continue;
+      ++texts;
+      named += std::ranges::any_of(notes, [&](const Lines& note) {
+        return std::ranges::any_of(note, [&](zqTextLine* line) { return IsLevelWith(*line, text); });
+      });
+    }
+    return named >= kFewest && texts <= named + named / 4;
   }
 
   /// Whether a text has a box of its own beside the column.
