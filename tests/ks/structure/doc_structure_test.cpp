@@ -1505,6 +1505,18 @@ TEST_F(DocStructure, OfALetterOnlyTheSubjectIsATitle) {
             "P:Harbour P:Office P:Pier P:Anna P:Mill Part[H1:Lamps P:Dear P:the] Part[H1:Costs P:the]");
 }
 
+TEST_F(DocStructure, ADateLargerThanWhoWritesIsNoTitle) {
+  Add("3 May 2026", kLarge);
+  Add("Harbour Trust", kMedium);
+  Add("Pier Road 4 80100 Abbeville", {});
+  Add(kSentence);
+  for (const char* title : {"Lamps", "Costs"}) {
+    Add(title, {"Serif-Bold", 11});
+    Add(kSentence);
+  }
+  EXPECT_EQ(Analyse(), "P:3 Part[H1:Harbour P:Pier P:The Sect[H2:Lamps P:The] Sect[H2:Costs P:The]]");
+}
+
 TEST_F(DocStructure, ContactNamesAPartAmongOthers) {
   Add("Anna Lee", kLarge);
   for (const auto& [title, text] : {std::pair("Contact", "Pier Road 4 80100 Abbeville"),

@@ -187,7 +187,7 @@ class FrontMatter {
   /// Only in a letter is who sends it no title, though it may be set largest.
   bool TellsWhoOrWhen(const zqDocStructure& heading) const {
     const auto isLarger = [&](const zqDocStructure* other) {
-      return other->Font().vSize > heading.Font().vSize;
+      return other->Font().vSize > heading.Font().vSize && !IsDate(m_doc, *other);
     };
     return IsDate(m_doc, heading) || TellsIssue(heading) ||
            (IsOverAddress(heading) && (GreetsSomebody() || std::ranges::any_of(m_headings, isLarger)));
