@@ -238,8 +238,9 @@ class Judge {
     if (IsNameWithPrice(View(text)) && m_doc.index.IsBelowTable(m_slot)) return !HeadsDiagram();
     // "Boats in all: 1029" counts no lesson.
     const std::string_view last = GetNthWord(m_record.m_text, CountWords(m_record.m_text));
-    if (ConsistsOf(last, "0123456789") && NumberOf(last) >= kYears && isOne(&m_record) &&
-        !m_doc.looks.AreTitles(m_record))
+    if (value != std::wstring_view::npos &&
+        View(text).find_first_not_of(L"0123456789 ", value) == std::wstring_view::npos &&
+        NumberOf(last) >= kYears && isOne(&m_record) && !m_doc.looks.AreTitles(m_record))
       return true;
     const bool above = isOne(m_before), below = isOne(m_after);
     return isOne(&m_record) && !(isTitle && m_doc.index.IsAboveDiagram(m_slot)) &&
