@@ -107,10 +107,16 @@ class Pairs {
            (!textFollows && (line.lines.size() > 1 || line.bounds.right >= m_edges.text));
   }
 
+  /// Whether a line stands no further below than the next one of a text may. Small letters alone, as in
+  /// "means", are no measure for that.
+  bool IsClose(size_t row, int32_t gap) const {
+    const int32_t height = m_matrix[m_first].bounds.Height();
+    return gap <= m_matrix[row].height || (row > m_first && StepTo(m_matrix, row) <= 2 * height);
+  }
   bool IsAlone(size_t row, int32_t gap) const {
     constexpr int32_t kSameGap = 3;  // units
     return !m_parts.empty() && m_parts.back() != Part::kTerm && PartOf(m_matrix[row]) == Part::kText &&
-           gap > m_matrix[row].height && gap <= m_rowGap + kSameGap;
+           !IsClose(row, gap) && gap <= m_rowGap + kSameGap;
   }
 
   void Follow() {
@@ -119,9 +125,8 @@ class Pairs {
       const zqWSTLine& line = m_matrix[row];
       const int32_t gap = row > m_first ? GapAbove(m_matrix, row) : 0;
       const Part part = IsAlone(row, gap) ? Part::kAlone : PartOf(line);
-      if (part == Part::kOther || gap > (part == Part::kText ? 1 : kFarthest) * line.height ||
-          (part == Part::kTerm && IsBetweenPairs(row)))
-        break;
+      const bool isFar = part == Part::kText ? !IsClose(row, gap) : gap > kFarthest * line.height;
+      if (part == Part::kOther || isFar || (part == Part::kTerm && IsBetweenPairs(row))) break;
       const bool belowTerm = row > m_first && m_parts.back() == Part::kTerm;
       m_parts.push_back(part);
       if (part == Part::kText) {
