@@ -194,6 +194,16 @@ bool AreOfOnePattern(const zqGraphicElem& a, const zqGraphicElem& b) {
   return a.grType == b.grType && ExtentAlong(a.rect, horizontal) == ExtentAlong(b.rect, horizontal);
 }
 
+/// The edge of a shape that runs off the sheet may be drawn after it, by itself. That of a box on the page is
+/// a frame.
+bool IsEdgeOfDesign(const zqRegionPage& page, const zqGraphicElem& shape, const zqGraphicElem& outline) {
+  constexpr int32_t kRounding = 4;  // units, with half the width of the stroke
+  const auto isPath = [](const zqGraphicElem& e) { return (e.csoType & zqAnyPath) != 0; };
+  return isPath(shape) && shape.filled && isPath(outline) && !outline.filled &&
+         Inflated(shape.rect, kRounding).Contains(outline.rect, 100) &&
+         Inflated(outline.rect, kRounding).Contains(shape.rect, 100) && IsDesignOfSheet(page, shape);
+}
+
 /// Many programs draw a gradient as a pile of shapes, each of nearly the colour of the one below it.
 bool IsNextStepOfGradient(const zqGraphicElem& step, const zqGraphicElem& next) {
   constexpr uint8_t kNearly = 8;  // of 255
@@ -265,7 +275,8 @@ void SetGroundsAside(zqRegionPage& page) {
   }
   for (size_t i = 0; i < grounds.size(); ++i) {
     const auto rest = std::partition(others.begin(), others.end(), [&](const zqGraphicElem* other) {
-      return !AreOfOnePattern(*grounds[i], *other) && !IsNextStepOfGradient(*grounds[i], *other);
+      return !AreOfOnePattern(*grounds[i], *other) && !IsNextStepOfGradient(*grounds[i], *other) &&
+             !IsEdgeOfDesign(page, *grounds[i], *other);
     });
     grounds.insert(grounds.end(), rest, others.end());
     others.erase(rest, others.end());
