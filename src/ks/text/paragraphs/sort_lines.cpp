@@ -215,6 +215,13 @@ bool StandsFarOut(zqTextLine& caption, zqTextLine& line) {
   return (further > int64_t{kDeepestIndent} * line.Block() || isWider) && !HaveOneCentre(caption, line);
 }
 
+/// Whether a line begins further out than the item above it, and a blank line below: the sentence that the
+/// list stands in goes on, not its last item.
+bool GoesOnBelowList(zqTextLine& item, zqTextLine& last, zqTextLine& line) {
+  const int64_t further = int64_t{line.Start(&item.m_visRect)} - line.Start(), height = line.Block();
+  return further > height && int64_t{line.Before()} - line.After(&last.m_visRect) >= height;
+}
+
 /// The text goes on no further in than the item began, though the line before had room for more words, or
 /// ended a sentence well above. The lines of a centred title do so, too, but do not fill the column, and have
 /// no bullet.
@@ -223,8 +230,9 @@ bool IsTextAfterItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32
   const bool centred = HaveOneCentre(last, line) && line.End() + line.Block() < textEnd &&
                        !(label.length() > 0 && IsBulletShape(label[0]));
   const int64_t further = int64_t{line.Start(&item.m_visRect)} - line.Start(), height = line.Block();
-  const bool apart = further > height && int64_t{line.Before()} - line.After(&last.m_visRect) >= height;
-  const bool isBroken = IsFull(last) && GoesOnWithSmallLetter(View(WideTextOf(last)), View(WideTextOf(line)));
+  const bool apart = GoesOnBelowList(item, last, line);
+  const bool isBroken =
+      !apart && IsFull(last) && GoesOnWithSmallLetter(View(WideTextOf(last)), View(WideTextOf(line)));
   const bool isOver = EndsEarly(last, line, textEnd) || (apart && EndsSentence(last));
   return !isBroken &&
          ((2 * further > -height && !centred && isOver) || zqIsBelowHangingItem(item, last, line));
@@ -791,9 +799,13 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
               (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)) ||
                IsRow(*previous, *line, next, textEnd) || prices.AreParted(*previous, *line)));
     };
+    const auto isBelowList = [&] {
+      return listItem != nullptr && GoesOnBelowList(*listItem, *previous, *line) &&
+             IsTextAfterItem(*listItem, *previous, *line, textEnd);
+    };
     const auto goesOn = [&] {
       return !IsTitleOfText(lines, i, textEnd) &&
-             (SentenceGoesOn(*previous, *line) || CapitalsGoOn(*previous, *line) ||
+             ((SentenceGoesOn(*previous, *line) && !isBelowList()) || CapitalsGoOn(*previous, *line) ||
               IsRestOfTitle(*previous, *line, textEnd) ||
               (item != nullptr && IsRestOfRemark(lists.back(), *line)));
     };
