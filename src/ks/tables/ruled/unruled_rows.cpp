@@ -200,6 +200,10 @@ bool LeavesOut(const CellOfRow& cell, const CellOfRow& values) {
   });
 }
 
+bool BeginsSmall(const CellOfRow& cell) {
+  return IsSmallLetter(Trimmed(WideTextOf(*cell.lines.front().pieces.front()))[0]);
+}
+
 /// What is drawn on a line between two columns.
 struct ColumnRule {
   zqSegm place;
@@ -372,7 +376,7 @@ class RuledRow {
       for (const LineInCell& line : own) lines.emplace_back(&line, i);
       follow += std::ssize(own) - 1;
       // Small letters tell nothing where each line begins with one.
-      if (!IsSmallLetter(Trimmed(WideTextOf(*own.front().pieces.front()))[0]))
+      if (!BeginsSmall(m_cells[i]))
         goOn += std::ranges::count_if(own, &LineInCell::goesOn);
     }
     // Where there are more columns than ruled ones, these are found first.
@@ -540,9 +544,13 @@ class RuledRow {
       isBesideNone |= !isNamed;
       isNamed = false;
     }
-    if (2 * std::ranges::count_if(cell.lines, &LineInCell::goesOn) >= std::ssize(cell.lines) || isBesideNone)
+    if (isBesideNone) return true;
+    const bool leavesOut = LeavesOut(cell, values);
+    // Names in small letters seem to run on, but such a text would leave no line out.
+    if (2 * std::ranges::count_if(cell.lines, &LineInCell::goesOn) >= std::ssize(cell.lines) &&
+        !(leavesOut && BeginsSmall(cell)))
       return true;
-    if (LeavesOut(cell, values) || IsColumnOfValues(cell, m_margin)) return false;
+    if (leavesOut || IsColumnOfValues(cell, m_margin)) return false;
     const int32_t first = values.lines.front().Centre(), last = values.lines.back().Centre();
     const int64_t offMiddle =
         int64_t{cell.lines.front().Centre()} + cell.lines.back().Centre() - first - last;
