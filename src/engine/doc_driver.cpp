@@ -44,9 +44,12 @@ bool zqStructData::InitializeDocPass(zqDoc*& document, char* error) {
 /// Around all sheets, but for the few that lie otherwise: one wide table makes no slides of a report.
 zqRect zqStructData::UsualSheet() const {
   constexpr size_t kFew = 4;  // less than one in so many
+  const bool mostLie = 2 * m_lyingPages.size() > m_sheets.size();
   zqRect upright, wide;
   size_t wideOnes = 0;
-  for (const auto& [page, sheet] : m_sheets) {
+  for (const auto& [page, read] : m_sheets) {
+    const bool turnBack = !mostLie && m_lyingPages.contains(page);
+    const zqRect sheet = turnBack ? zqRect(read.left, read.right, read.top, read.bottom) : read;
     const bool isWide = sheet.Width() > sheet.Height();
     (isWide ? wide : upright).Enclose(sheet);
     wideOnes += isWide;

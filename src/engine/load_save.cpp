@@ -7,6 +7,7 @@
 #include "engine/column_text.h"
 #include "engine/heaped_page.h"
 #include "engine/large_sheet.h"
+#include "engine/lying_text.h"
 #include "engine/mirrored_text.h"
 #include "engine/struct_data.h"
 #include "host/atoms.h"
@@ -29,17 +30,21 @@ bool zqStructData::LoadPage(zqPage*& page, int32_t index, bool& difficult, char*
     });
   };
   // It may have been loaded before.
-  if (m_columnPages.erase(index) + m_mirroredPages.erase(index) + m_shrunkPages.erase(index) > 0)
+  if (m_columnPages.erase(index) + m_lyingPages.erase(index) + m_mirroredPages.erase(index) +
+          m_shrunkPages.erase(index) >
+      0)
     SetPageAspects(index, false);
   load();
   if (page != nullptr && mode == zqModeTag && !HasCallbacks()) {
     const zqColumnText columns(*page);
+    const int16_t turn = columns.Prevails() ? int16_t{0} : zqTurnToRead(*page);
+    if (turn != 0) m_lyingPages.emplace(index, turn);
     const bool mirrored = !columns.Prevails() && zqMirrored::Prevails(*page);
     const int32_t shrinkage = zqShrinkageOf(*page, std::max(m_pageWidth, m_pageHeight));
     if (shrinkage > 1) m_shrunkPages.emplace(index, shrinkage * (m_factor / kHostFixedOne));
     if (columns.Prevails()) m_columnPages.insert(index);
     if (mirrored) m_mirroredPages.insert(index);
-    if (columns.Prevails() || mirrored || shrinkage > 1) {
+    if (columns.Prevails() || turn != 0 || mirrored || shrinkage > 1) {
       SetPageAspects(index, false);
       m_window->ClearClipCache();
       load();

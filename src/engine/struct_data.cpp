@@ -149,6 +149,7 @@ bool zqStructData::InitializeDocInt(bool asTemplate, char* error) {
     InitializeColorCache();
     m_page = -1;
     m_columnPages.clear();
+    m_lyingPages.clear();
     m_mirroredPages.clear();
     m_shrunkPages.clear();
     m_unreadable = {};

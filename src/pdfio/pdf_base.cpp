@@ -53,7 +53,9 @@ void zqPDFBase::SetPageAspects(int32_t page, bool onlyIfNew) {
   m_factor = factor;
   m_pageWidth = static_cast<int32_t>(Length(factor, width) + 0.5f);
   m_pageHeight = static_cast<int32_t>(Length(factor, height) + 0.5f);
-  m_rotation = static_cast<int16_t>((rotation + (m_columnPages.contains(page) ? 270 : 0)) % 360);
+  const auto lying = m_lyingPages.find(page);
+  const int16_t turn = m_columnPages.contains(page) ? 270 : lying != m_lyingPages.end() ? lying->second : 0;
+  m_rotation = static_cast<int16_t>((rotation + turn) % 360);
   m_mirrored = m_mirroredPages.contains(page);
   m_page = page;
 }

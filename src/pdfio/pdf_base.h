@@ -103,6 +103,8 @@ class zqPDFBase {
   bool m_mirrored = false;
   /// Pages whose text runs down in columns. They are read turned, so that their columns are lines.
   std::set<int32_t> m_columnPages;
+  /// Pages whose text lies on its side, with the degrees, clockwise, by which they are read turned.
+  std::map<int32_t, int16_t> m_lyingPages;
   /// Pages whose text is read from the right. They are read in the mirror, so that it begins at the left.
   std::set<int32_t> m_mirroredPages;
   /// Posters and the like, with the factor by which they are read smaller.

@@ -546,6 +546,13 @@ for name, foot, rows in [("foot_of_a_letter", ["Harbour Trust", "Pier Road 3, 75
                          ("remark_between_tables", ["Harbour Trust", "All fees are those of the year before, and the next table has the new ones."], [piece(6)] * 2)]:
     MADE[name] = ([PIERS + text(240, 700, foot[0]) + text(150, 712, foot[1]).replace("/F 10", "/F 7"), PIERS + prose(300, 3)],
                   rows, foot[0].replace(" ", "") + foot[1].replace(" ", ""))
+# Tables too wide for their page are set on their side, below the head that runs on all pages.
+SIGNALS = "".join(text(x, 150 + 18 * i, word) for i, row in enumerate(["Signal|Tons|Crew", "Storm|340|12", "Ice|125|7", "Fog|96|31", "Calm|88|14"])
+                  for x, word in zip([78, 300, 640], row.split("|"))) + prose(260, 2)
+MADE["set_on_their_side"] = (
+    [text(72, 40, "Harbour signals") + text(530, 40, page + 1) + (f"q {turn} cm {SIGNALS} Q" if turn else prose(72, 8))
+     for page, turn in enumerate(["", "0 1 -1 0 792 0", "", "0 -1 1 0 -180 792", ""])],
+    [["HHH"] + ["HDD"] * 4] * 2, "Calm8814Theharbour")
 TOTAL = ["H2DD"]
 CONTINUED = piece(2) + piece(8) + TOTAL
 # The second table has an empty row under its repeated head, which nothing names.

@@ -110,14 +110,20 @@ void zqRunningTexts::Arrange(Page& page, bool areRows) const {
   const zqWritingMode usual =
       std::ranges::max_element(lines, {}, [](const auto& mode) { return mode.second; })->first;
   const zqEdges edges(usual, true, m_width, m_height);
+  // A page that was turned to be read has its head and foot at the sides.
+  const auto isBesideSheet = [this](const zqRect& rect) { return rect.right > m_sheet.Width(); };
+  const bool isTurnedSheet =
+      m_sheet.IsValid() && !m_isWide && areRows && IsModeOfRows(usual) &&
+      (std::ranges::any_of(page.tables, isBesideSheet) ||
+       std::ranges::any_of(page.texts, [&](const Text& text) { return isBesideSheet(text.record->m_rect); }));
   for (Text& text : page.texts) {
     const zqRect& rect = text.record->m_rect;
     text.place = {edges.Before(rect), edges.After(rect)};
     text.along = {edges.Start(rect), edges.End(rect)};
     text.lastBaseline = edges.After(zqDocData::EffectiveRect(*text.record));
     text.isTurned = IsModeOfRows(ModeOf(*text.record)) != IsModeOfRows(usual);
-    text.isUpright = IsModeOfRows(ModeOf(*text.record)) == areRows;
-    const zqEdges own(ModeOf(*text.record), true, m_width, m_height);
+    text.isUpright = (IsModeOfRows(ModeOf(*text.record)) == areRows) != isTurnedSheet;
+    const zqEdges own(ModeOf(*text.record), true, isTurnedSheet ? m_sheet.Height() : m_width, m_height);
     text.before = own.Before(rect);
     if (!text.isTurned) page.end = std::max(page.end, text.place.end);
   }
