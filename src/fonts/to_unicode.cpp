@@ -319,6 +319,26 @@ void TellThaiMarks(_t_FTFontData* font) {
   }
 }
 
+/// Old-style digits and small capitals may have private numbers, too: those of the plain characters, from
+/// 0xF700 on.
+void TellStyledLetters(_t_FTFontData* font) {
+  constexpr std::uint16_t kFirstStyled = 0xF700;
+  const auto isPlain = [](int value) {
+    return (value >= '0' && value <= '9') || (value >= 'a' && value <= 'z');
+  };
+  bool hasLetters = false;  // else these numbers are pictures or signs
+  std::vector<std::pair<std::uint16_t, std::uint16_t>> found;
+  eachCode(*font, [&](std::uint16_t code) {
+    const UniView text = unicodeOf(*font, code);
+    if (text.count != 1) return;
+    hasLetters |= isPlain(*text.values | 0x20);
+    if (isPlain(*text.values - kFirstStyled))
+      found.emplace_back(code, static_cast<std::uint16_t>(*text.values - kFirstStyled));
+  });
+  if (!hasLetters) return;
+  for (const auto& [code, letter] : found) SetCodeText(font, code, &letter, 1);
+}
+
 /// Arabic letters change their shape beside others. The shapes have characters of their own, which some
 /// voices read by their numbers.
 void TellArabicLetters(_t_FTFontData* font) {
@@ -559,6 +579,7 @@ void ReadToUnicode(_t_FTData* document, ObxObj fontDict, _t_FTFontData* font) {
     font->mapContradicted = true;
   }
   TellThaiMarks(font);
+  TellStyledLetters(font);
   TellArabicLetters(font);
   FindRowDistances(font);
   // A map that tells all by itself can be written anew, with letters in their place.

@@ -54,6 +54,17 @@ TEST(ToUnicode, ThaiMarksAreToldByTheirLettersWhateverTheirShape) {
   EXPECT_EQ(signs.read("AB"), "F70C F70B");
 }
 
+TEST(ToUnicode, OldStyleDigitsAndSmallCapitalsAreToldAsPlainOnes) {
+  FontFile text({codes(65, 4),
+                 FontFile::stream("beginbfchar <41> <0054> <42> <F731> <43> <F769> <44> <F70B> endbfchar")});
+  ASSERT_TRUE(text.font()) << text.err;
+  EXPECT_EQ(text.read("ABCD"), "0054 0031 0069 F70B");
+  EXPECT_FALSE(HasToUni(text.font(), text.library)) << "the stream has to learn it";
+  FontFile signs({codes(65, 2), FontFile::stream("beginbfchar <41> <F731> <42> <F769> endbfchar")});
+  ASSERT_TRUE(signs.font()) << signs.err;
+  EXPECT_EQ(signs.read("AB"), "F731 F769");
+}
+
 TEST(ToUnicode, ArabicLettersAreToldWhateverTheirShape) {
   // The first and the last letter of each block, a Hebrew one, and a sign for two letters, which stays.
   FontFile file(
