@@ -110,6 +110,22 @@ bool IsBelowNextWord(const Script& script, zqTextRun& run) {
   });
 }
 
+/// Whether some letters stand right behind a letter and below its exponent. There a word is an index, too, as
+/// "max" is.
+bool IsBelowExponent(const PageRuns& page, const Script& script, zqTextRun& letter) {
+  const int32_t em = script.em, end = letter.m_visRect.right, baseline = letter.BaseLine(false);
+  const auto isScript = [&](int32_t size, const zqRect& place) {
+    return zqIsScriptSize(size, EmOf(letter)) && 4 * std::abs(int64_t{place.left} - end) <= em;
+  };
+  if (!isScript(em, script.rect) || script.letter->BaseLine(false) <= baseline ||
+      script.rect.top >= letter.m_visRect.bottom)
+    return false;
+  return std::ranges::any_of(page.Near(Inflated(script.rect, 0, em)), [&](zqTextRun* other) {
+    return isScript(EmOf(*other), other->m_visRect) && other->BaseLine(false) < baseline &&
+           other->m_visRect.bottom <= script.rect.top;
+  });
+}
+
 /// What a few small letters stand at, as an exponent, an index or a limit, or behind the first of them. Null
 /// when they are a line of their own, or a word.
 zqTextRun* HostOf(const PageRuns& page, const Script& script) {
@@ -125,7 +141,7 @@ zqTextRun* HostOf(const PageRuns& page, const Script& script) {
   int64_t least = INT64_MAX;
   for (zqTextRun* run : page.Near(Inflated(rect, em, 2 * em))) {
     const bool isLabel = IsLabelOf(script, *run), isArrow = IsArrowOver(page, script, *run);
-    if (LineOf(*run) == line || (isWord && !isLabel)) continue;
+    if (LineOf(*run) == line || (isWord && !isLabel && !IsBelowExponent(page, script, *run))) continue;
     if (rect.Width() > int64_t{kWidest} * em && !HasSum(*run)) continue;
     const zqRect& r = run->m_visRect;
     const int64_t behind = int64_t{rect.left} - r.right;
