@@ -362,12 +362,13 @@ class Page {
     // What stands before the numbers is a name in the margin.
     if (piece.isNumbered ? !block.isNumbered : block.isNumbered && piece.rect.left < block.rect.left)
       return false;
+    const int64_t later = piece.painted - last.painted;  // the number of its line may come before it
+    const bool isOneLine = later == 1 && piece.isBehindTyped;
     if (10 * std::abs(size - last.size) > size || 10 * down > kBlankLine * size ||
-        piece.rect.left > block.rect.right + kDeepestIndent * size ||
+        (piece.rect.left > block.rect.right + kDeepestIndent * size && !isOneLine) ||
         piece.rect.right < block.rect.left - kDeepestIndent * size)
       return false;
     // What stands wholly beside the lines so far may be a program of the next column, which is written later.
-    const int64_t later = piece.painted - last.painted;  // the number of its line may come before it
     if ((piece.rect.left > block.rect.right || piece.rect.right < block.rect.left) &&
         (later < 1 || later > 2))
       return false;
