@@ -3118,16 +3118,20 @@ TEST_F(DocStructure, TheEntriesOfAListInColumnsDoNotGoOnInEachOther) {
 
 TEST_F(DocStructure, ASentenceGoesOnBehindABox) {
   const struct {
-    const char* next;
+    const char *text, *next;
     uint32_t boxColour;
     const char* found;
-  } cases[] = {{"the office", 3, "P:Openthe[ParagraphSpan ParagraphSpan] P:Box P:Note"},
-               {"The office", 3, "P:Open P:Box P:Note P:The"},
-               {"the office", 1, "P:Open P:Box P:Note P:the"}};  // another text, which may go on as well
+  } cases[] = {
+      {"Open", "the office", 3, "P:Openthe[ParagraphSpan ParagraphSpan] P:Box P:Note"},
+      {"Open", "The office", 3, "P:Open P:Box P:Note P:The"},
+      {"Open", "the office", 1, "P:Open P:Box P:Note P:the"},  // another text, which may go on as well
+      {"Since May 8, 2019", "the office", 3, "P:Since[ParagraphSpan ParagraphSpan] P:Box P:Note"},
+      // Entries of an index, and the letter that the next ones begin with.
+      {"Oars, 4 ropes, 12, 31 rudders,8", "sails, 9", 3, "P:Oars, P:Box P:Note P:sails,"}};
   std::string expected;
   for (const auto& c : cases) {
     top = 600;
-    zqPGData& open = Add("Open", {.lines = 4});
+    zqPGData& open = Add(c.text, {.lines = 4});
     open.m_lastLineOpen = true;
     open.m_colour = 1;
     for (const char* text : {"Box", "Note"}) Add(text).m_colour = c.boxColour;

@@ -213,6 +213,15 @@ bool IsNearerText(const std::vector<Piece>& pieces, size_t last, size_t next) {
                      pieces.begin() + static_cast<ptrdiff_t>(end), isBetween);
 }
 
+/// Whether a text ends with a page of an entry, as those of an index do: "lid, 12 lock, 8, 31". The next
+/// entry may begin as small.
+bool EndsInPage(const zqPGData& record) {
+  const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+  const std::wstring_view words = View(text);
+  const size_t comma = words.find_last_not_of(L" 0123456789");
+  return comma != words.npos && comma + 1 < words.size() && words[comma] == L',';
+}
+
 /// The piece whose sentence goes on in this one, behind a box, a table or the like that is set in another
 /// font or colour, or behind what the end of its page or column tells in smaller letters; the piece itself
 /// when there is none. Only the end of a column or a table cuts a sentence, and in a full line: one that ends
@@ -246,7 +255,8 @@ size_t PieceBeforeBox(const std::vector<Piece>& pieces, size_t next, bool endsPa
                       before.record->m_lastLineOpen && BeginsLikeSentence(*before.opening) &&
                       !GoesOnBelow(before, piece) &&
                       (isBelowFloat || (before.record->m_lastLineFull && IsPlaceToGoOn(before, piece)));
-  return Continues(before, piece) && SurelyGoesOn(*before.record, text) && !IsNearerText(pieces, last, next)
+  return Continues(before, piece) && SurelyGoesOn(*before.record, text) &&
+                 !(EndsInPage(*before.record) && EndsInPage(text)) && !IsNearerText(pieces, last, next)
              ? last
              : next;
 }
