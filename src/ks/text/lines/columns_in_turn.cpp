@@ -10,6 +10,7 @@
 
 #include "foundation/letter_case.h"
 #include "foundation/onedset.h"
+#include "foundation/word_count.h"
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
@@ -42,6 +43,14 @@ bool StandsApartByBlank(zqTextLine& line, zqTextLine& next) {
   });
 }
 
+/// Whether most lines are single words, as in a column of commands. The words over them may be several, and
+/// then seem to go on in the first one.
+bool AreSingleWords(const Lines& text) {
+  return 2 * std::ranges::count_if(
+                 text, [](const zqTextLine* line) { return CountWords(View(WideTextOf(*line))) == 1; }) >
+         std::ssize(text);
+}
+
 /// Whether a sentence goes on in a text. A small letter does not tell where hardly any line begins with a
 /// capital: each of these may be a name, which ends where it does, though the next word would have fitted.
 bool HoldsSentences(const Lines& text) {
@@ -49,7 +58,7 @@ bool HoldsSentences(const Lines& text) {
     const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*line));
     return IsLetter(words[0]) && !IsSmallLetter(words[0]);
   };
-  if (!IsRunningText(text)) return false;
+  if (!IsRunningText(text) || AreSingleWords(text)) return false;
   if (4 * std::ranges::count_if(text, beginsLarge) > std::ssize(text)) return true;
   const int32_t edge =
       (*std::ranges::max_element(text, {}, [](zqTextLine* line) { return line->End(); }))->End();
