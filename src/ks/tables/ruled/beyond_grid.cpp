@@ -39,14 +39,32 @@ zqRect RowAt(const zqTblPrototype& grid, int32_t y) {
   return {};
 }
 
-/// Where the room to the left of the grid begins: behind the next rule, as that of a box with another value.
-int32_t StartOfRoomBeside(zqCSO& page, const zqRect& outer) {
-  int32_t start = VisibleRectOf(page).left;
+/// Whether a rule runs down beside the whole grid and past both of its ends, meets no other there, and has
+/// nothing but blank paper between it and the grid. It is the side of no box, but parts names from values.
+bool PartsNamesFromValues(const zqBeam& rule, const zqRect& outer, const zqObjectCache& texts) {
+  constexpr int32_t kTouch = 10;  // units
+  const zqRect near = Inflated({outer.top, outer.bottom, rule.rect.left, rule.rect.right}, kTouch, 0);
+  return rule.rect.top < outer.top && rule.rect.bottom > outer.bottom &&
+         texts.In({outer.top, outer.bottom, rule.rect.right, outer.left}, 50).empty() &&
+         std::ranges::none_of(BeamsOf(PageBeams()), [&](const zqBeam& other) {
+           return other.IsUsable() && other.horizontal && RectsOverlap(other.rect, near);
+         });
+}
+
+/// The room to the left of the grid. It begins behind the next rule, as that of a box with another value; but
+/// one that parts names from values is where it ends.
+zqSegm RoomBeside(zqCSO& page, const zqRect& outer, const zqObjectCache& texts) {
+  std::vector<zqBeam> rules;
   for (const zqBeam& beam : BeamsOf(PageBeams()))
     if (beam.IsUsable() && beam.vertical && !beam.IsMadeUp() && beam.rect.right < outer.left &&
         segm::Overlap(beam.rect.YProj(), outer.YProj()))
-      start = std::max(start, beam.rect.right);
-  return start;
+      rules.push_back(beam);
+  std::ranges::sort(rules, std::greater(), [](const zqBeam& rule) { return rule.rect.right; });
+  zqSegm room(VisibleRectOf(page).left, outer.left);
+  auto next = rules.begin();
+  if (next != rules.end() && PartsNamesFromValues(*next, outer, texts)) room.end = next++->rect.left;
+  if (next != rules.end()) room.start = next->rect.right;
+  return room;
 }
 
 /// Where the room above the grid begins: below the next rule that runs on over all of its columns, as the
@@ -78,11 +96,11 @@ bool HasHeadOverEachColumn(const zqObjectCache& texts, const zqTblPrototype& gri
 /// one such as a free hour, and each row from the first of them on has its name.
 std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
   constexpr size_t kFewest = 3, kFewestSure = 2;
-  constexpr int64_t kMostGap = 3;  // lines, from the longest name to the grid
+  constexpr int64_t kMostGap = 3;  // lines, from the longest name to the grid, or on each side of a rule
   const zqObjectCache texts(ObjectsUnder(page, zqAnyText, zqTypePage | zqTypeTable));
   const zqRect& outer = grid.outerRect;
-  std::vector<zqCSO*> names =
-      texts.In({outer.top, outer.bottom, StartOfRoomBeside(page, outer), outer.left}, 50);
+  const zqSegm room = RoomBeside(page, outer, texts);
+  std::vector<zqCSO*> names = texts.In({outer.top, outer.bottom, room.start, room.end}, 50);
   std::vector<zqCSO*> values = texts.In(outer, 50);
   const auto endsWithColon = [](zqCSO* name) {
     return wst::TrimEnd(wst::TextOf(*name), zqCharSpace).ends_with(':');
@@ -108,8 +126,8 @@ std::vector<zqCSO*> NamesBeside(zqCSO& page, const zqTblPrototype& grid) {
   };
   // Hours name whatever stands beside them, and several may go by beside one cell.
   const bool areHours = std::ranges::all_of(names, IsHour);
-  if ((!areHours && int64_t{outer.left} - column.right > kMostGap * line) ||
-      std::ranges::count_if(near, isInColumn) != std::ssize(names))
+  const int64_t gap = std::max(room.end - column.right, outer.left - room.end);
+  if ((!areHours && gap > kMostGap * line) || std::ranges::count_if(near, isInColumn) != std::ssize(names))
     return {};
   std::erase_if(values, [&](zqCSO* value) { return VisibleRectOf(*value).bottom <= column.top; });
   // The lines of a value that wraps have one name in their ruled row, and so has an empty one.
