@@ -92,7 +92,10 @@ class ColumnLayer {
     }
     const zqSeparators shared = separators;
     for (auto& [row, columns] : alone) {
-      JoinWords(row, columns, shared);
+      const auto sharesThem = [&, own = row, &cells = columns](const auto& other) {
+        return ArePartedByRemarks(own, other.first, cells) && GoesOn(cells, other.first);
+      };
+      if (std::ranges::none_of(alone, sharesThem)) JoinWords(row, columns, shared);
       SetVertBeamsInBlock(columns, {Above(row), Below(row)});
     }
   }
@@ -136,14 +139,30 @@ class ColumnLayer {
            !HasPartialVertBeams(2 * third, 3 * third);
   }
 
-  /// Whether a row goes on with the columns of a block; they then take it in.
+  OneDSet CellsOf(int32_t row) const {
+    return CombineSegments(m_cells[row], m_table.minLineHeight + m_table.minLineHeight / 3);
+  }
+  /// Whether a row goes on with the columns of others.
+  bool GoesOn(const OneDSet& columns, int32_t row) const {
+    const OneDSet cells = CellsOf(row);
+    return m_cells[row].Count() > 1 && BeUniqueForm(cells, columns) && BeUniqueForm(columns, cells) &&
+           BeLeftCenterRight(cells, columns, m_table.minLineHeight);
+  }
+  /// Whether nothing but remarks across the columns stands between two rows, which may share them all the
+  /// same.
+  bool ArePartedByRemarks(int32_t a, int32_t b, const OneDSet& columns) const {
+    const auto [upper, lower] = std::minmax(a, b);
+    if (lower - upper < 2) return false;
+    const OneDSet gaps = Gaps(columns);
+    return std::all_of(m_cells.begin() + upper + 1, m_cells.begin() + lower, [&](const OneDSet& cells) {
+      return cells.Count() == 1 &&
+             std::ranges::any_of(gaps, [&](const zqSegm& gap) { return Holds(Extent(cells), gap); });
+    });
+  }
+  /// The columns of a block take in a row that goes on with them.
   bool CheckFollowingBlocks(OneDSet& columns, int32_t row) const {
-    const int32_t line = m_table.minLineHeight;
-    const OneDSet cells = CombineSegments(m_cells[row], line + line / 3);
-    if (m_cells[row].Count() <= 1 || !BeUniqueForm(cells, columns) || !BeUniqueForm(columns, cells) ||
-        !BeLeftCenterRight(cells, columns, line))
-      return false;
-    columns += cells;
+    if (!GoesOn(columns, row)) return false;
+    columns += CellsOf(row);
     return true;
   }
 
