@@ -111,14 +111,14 @@ bool IsBelowNextWord(const Script& script, zqTextRun& run) {
 }
 
 /// Whether some letters stand right behind a letter and below its exponent. There a word is an index, too, as
-/// "max" is.
+/// "max" is. Far-east text may have a note of two small lines there.
 bool IsBelowExponent(const PageRuns& page, const Script& script, zqTextRun& letter) {
   const int32_t em = script.em, end = letter.m_visRect.right, baseline = letter.BaseLine(false);
   const auto isScript = [&](int32_t size, const zqRect& place) {
     return zqIsScriptSize(size, EmOf(letter)) && 4 * std::abs(int64_t{place.left} - end) <= em;
   };
   if (!isScript(em, script.rect) || script.letter->BaseLine(false) <= baseline ||
-      script.rect.top >= letter.m_visRect.bottom)
+      script.rect.top >= letter.m_visRect.bottom || script.letter->HasGlyphType(zqGlyphsFarEast))
     return false;
   return std::ranges::any_of(page.Near(Inflated(script.rect, 0, em)), [&](zqTextRun* other) {
     return isScript(EmOf(*other), other->m_visRect) && other->BaseLine(false) < baseline &&
