@@ -704,15 +704,12 @@ void zqSortLines::SetBinData(const std::vector<zqTextLine*>& lines) {
   }
 }
 
-/// From the smallest distance that occurs to the most frequent one, the larger of equals. Lines that are as
-/// far apart as in double spacing, or further, are no text when there are but two.
+/// From the smallest distance that occurs to the most frequent one, the larger of equals.
 void zqSortLines::SetBinExtrema() {
-  constexpr int32_t kDouble = 8;
   for (Spacings& spacings : m_spacings) {
     int32_t most = 0;
     for (int32_t i = 1; i < kSpacings; ++i) {
-      int32_t count = spacings.counts[static_cast<size_t>(i)];
-      if (i >= kDouble && count == 1) count = 0;
+      const int32_t count = spacings.counts[static_cast<size_t>(i)];
       if (count > 0) spacings.min = std::min(spacings.min, i);
       if (count < most) continue;
       most = count;
