@@ -311,15 +311,15 @@ struct NamedTexts {
 };
 NamedTexts NamedTextsFrom(const Objects& order, size_t at, const zqOrderFrame& frame) {
   NamedTexts named;
-  const auto [names, end] = NamesFrom(order, at, frame);
-  named.names = names;
-  if (names.size() < 2) return named;
+  const Names found = NamesFrom(order, at, frame);
+  named.names = found.texts;
+  if (named.names.size() < 2) return named;
   zqRect place;
-  for (const Objects& name : names) place.Enclose(PlaceOfAll(name, frame));
-  named.texts = TextsAfterNames(place, order, end, frame);
+  for (const Objects& name : named.names) place.Enclose(PlaceOfAll(name, frame));
+  named.texts = TextsAfterNames(place, order, found.end, frame);
   const auto find = [&] {
     named.rows = RowsOf(named.texts, frame);
-    named.entries = EntriesIn(named.rows, names, frame);
+    named.entries = EntriesIn(named.rows, named.names, frame);
   };
   find();
   if (!named.entries.empty()) return named;
@@ -327,7 +327,7 @@ NamedTexts NamedTextsFrom(const Objects& order, size_t at, const zqOrderFrame& f
   // which name nothing, goes with its rows.
   for (size_t i = 1; i < named.texts.size(); ++i) {
     const std::vector<Objects> next = NamesFrom(named.texts, i, frame).texts;
-    if (next.size() < 2 || !LookAlike(*names.front().front(), *next.front().front())) continue;
+    if (next.size() < 2 || !LookAlike(*named.names.front().front(), *next.front().front())) continue;
     if (NamedTextsFrom(named.texts, i, frame).entries.empty()) break;
     named.texts.resize(i);
     find();
