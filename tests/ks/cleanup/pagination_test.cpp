@@ -1490,6 +1490,70 @@ TEST(Pagination, AFootOfSeveralLinesKeepsAwayFromTheText) {
   }
 }
 
+TEST(Pagination, WhatStandsRightBelowATableOrATitleIsText) {
+  enum Above { kTable, kTitle, kPlainLine };
+  const struct {
+    Above above;
+    int32_t white, lines;
+    bool silent;
+  } cases[] = {{kTable, 20, 3, false}, {kTable, 300, 3, true}, {kTable, 20, 1, true},
+               {kTitle, 40, 1, false}, {kTitle, 300, 1, true}, {kPlainLine, 40, 1, true}};
+  for (const auto& [above, white, lines, silent] : cases) {
+    Document document(6);
+    auto* const diagrams = new zqDgmPtrArray;
+    zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+    diagrams->Add(nullptr);
+    std::vector<const zqPGData*> feet;
+    for (int32_t page = 0; page < 6; ++page) {
+      const std::string own(300, static_cast<char>('a' + page));
+      document.Add(page, own, kBody, {1000, 5000, 600, 4500}).m_lineCount = 40;
+      if (above == kTable) {
+        auto* const table = new zqTblData;
+        table->m_page = page;
+        table->m_rect = {5100, 5600, 600, 4500};
+        diagrams->Add(table);
+      } else {
+        document.Add(page, "On " + own.substr(0, 9), kBody, {5480, 5600, 600, 1500},
+                     above == kTitle ? 14.0f : 10.0f);
+      }
+      const int32_t top = 5600 + white;
+      if (above != kTable && page != 1 && page != 3) continue;  // a table has its notes on some pages
+      zqPGData& foot =
+          document.Add(page, "Whoever comes late waits.", kTop, {top, top + 110 * lines, 600, 3000});
+      foot.m_lineCount = lines;
+      feet.push_back(&foot);
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* foot : feet)
+      EXPECT_EQ(foot->m_runs || zqIsPageLocation(foot->m_artifactLocation), silent)
+          << above << " with " << white << " on " << foot->m_page;
+  }
+}
+
+// Chapters may end with the same words, on pages that are numbered.
+TEST(Pagination, TheEndOfASentenceFromThePageBeforeIsNoHead) {
+  for (const bool goesOn : {true, false}) {
+    Document document(8);
+    std::vector<const zqPGData*> ends;
+    for (int32_t page = 0; page < 8; ++page) {
+      document.Add(page, std::to_string(page + 1), kTop, {6200, 6280, 2400, 2500});
+      const std::string own(300, static_cast<char>('a' + page));
+      if (page != 3 && page != 5) {
+        document.Add(page, own + (goesOn ? " and" : " were gone."), kBody, {700, 6000, 600, 4500})
+            .m_lineCount = 40;
+        continue;
+      }
+      zqPGData& end = document.Add(page, "so they came home, and all was well.", kTop, {300, 600, 600, 4500});
+      end.m_lineCount = 3;
+      ends.push_back(&end);
+      document.Add(page, own, kBody, {1500, 6000, 600, 4500}).m_lineCount = 30;
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_FALSE(zqIsPageLocation(ends[0]->m_artifactLocation)) << goesOn;
+    EXPECT_EQ(zqIsPageLocation(ends[1]->m_artifactLocation), !goesOn);
+  }
+}
+
 // But for the number of the sheet, and what is said with it.
 TEST(Pagination, PagesThatSayNothingElseKeepTheirText) {
   for (const std::string name : {"Plate ", "Harbour Patent, sheet "}) {

@@ -133,7 +133,7 @@ class zqRunningTexts {
   bool NamesEntries(const Text& text) const;
   void CompareWithText(const Place& place, Text& text, const zqSaidNames& names) const;
   bool IsCatchword(const Text& text) const;
-  bool GoesOnOverleaf(const Text& text) const;
+  bool IsCutByPage(const Text& text) const;
   void ReadTexts();
   bool TakeBack(const Place& place) const;
   static bool BeginsWithPage(const Place& place, const Text& text);
