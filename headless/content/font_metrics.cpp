@@ -75,17 +75,22 @@ double valueOf(QPDFObjectHandle object, double otherwise = 0) {
   return object.isNumber() ? object.getNumericValue() : otherwise;
 }
 
-/// The box that a glyph itself states, which is empty for a blank.
+/// The box that a glyph itself states, which is empty for a blank. Some programs write what lies below the
+/// line as 16 bits without a sign, so that an underscore would begin a hundred lines above it.
 std::optional<GlyphBox> drawnBoxOf(QPDFObjectHandle glyph) {
   constexpr std::size_t kFirstOperator = 1000;  // bytes, at most
+  constexpr double kSigned = 0x8000, kFar = 10;
   try {
     const std::string data = decodedStart(glyph, kFirstOperator);
     ContentLexer lexer(data);
     if (!lexer.next() || lexer.op() != "d1" || lexer.operands().size() < 6) return std::nullopt;
-    const Operand* const side = &lexer.operands()[lexer.operands().size() - 4];
+    const Operand* const first = &lexer.operands()[lexer.operands().size() - 6];
+    const auto side = [&](std::size_t number) {
+      const double value = first[2 + number].value;
+      return value >= kSigned && value > kFar * std::abs(first->value) ? value - 2 * kSigned : value;
+    };
     GlyphBox box;
-    if (side[0].value != side[2].value && side[1].value != side[3].value)
-      box.add(side[0].value, side[1].value, side[2].value, side[3].value);
+    if (side(0) != side(2) && side(1) != side(3)) box.add(side(0), side(1), side(2), side(3));
     return box;
   } catch (...) {  // nobody can draw it
     return std::nullopt;

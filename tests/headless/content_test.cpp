@@ -457,7 +457,7 @@ TEST_F(PageText, ABoxThatCannotHoldTheWidestLetterTellsNoHeight) {
 TEST_F(PageText, GlyphsTellTheirSizeWhereTheFontTellsLies) {
   const struct {
     const char *box, *glyph;
-    double bottom, top;  ///< Of the letter at size 1 and the place 0.
+    double bottom, top;  ///< Of the letter in its own units.
   } kCases[] = {
       {"[0 0 1 -1]", "50 0 2 -12 48 42 d1 f", -12, 42},
       {"[0 0 1000 1000]", "50 0 2 -12 48 42 d1 f", -12, 42},
@@ -465,10 +465,12 @@ TEST_F(PageText, GlyphsTellTheirSizeWhereTheFontTellsLies) {
       {"[0 -20 60 45]", "50 0 2 -12 48 42 d1 f", -20, 45},
       {"[0 0 2 2]", "50 0 d0 f", 0, 2},
       {"[0 0 2 2]", "50 0 0 0 0 0 d1", 0, 2},
+      {"[0 0 1 -1]", "50 0 2 65524 48 65530 d1 f", -12, -6},         // below the line, without their sign
+      {"[0 0 1 -1]", "50000 0 2 -12 40000 60000 d1 f", -12, 60000},  // and in very small units
   };
   for (const auto& one : kCases) {
     auto objects =
-        pageWith("BT /F2 1 Tf (A) Tj ET",
+        pageWith("BT /F2 0.01 Tf (A) Tj ET",
                  "<< /Type /Font /Subtype /Type3 /FontMatrix [1 0 0 1 0 0] /FirstChar 65 /LastChar 65"
                  " /Widths [50] /CharProcs << /A 10 0 R >> /Encoding << /Differences [65 /A] >>"
                  " /FontBBox " +
@@ -481,8 +483,8 @@ TEST_F(PageText, GlyphsTellTheirSizeWhereTheFontTellsLies) {
     HostTextElemGetBBox(text, kHostByChar, 0, &quad);
     HostFontAttrs attrs{};
     HostFontGetAttrs(HostTextElemGetFont(text, kHostByRun, 0), &attrs, sizeof attrs);
-    EXPECT_NEAR(quad.bottomLeft.v / 65536.0, one.bottom, 0.001) << one.box << one.glyph;
-    EXPECT_NEAR(quad.topLeft.v / 65536.0, one.top, 0.001) << one.box << one.glyph;
+    EXPECT_NEAR(quad.bottomLeft.v / 655.36, one.bottom, 0.1) << one.box << one.glyph;
+    EXPECT_NEAR(quad.topLeft.v / 655.36, one.top, 0.1) << one.box << one.glyph;
     EXPECT_EQ(attrs.top, one.top * 1000) << one.box << one.glyph;
     HostElemRelease(std::exchange(content_, nullptr));
     HostPageRelease(std::exchange(page_, nullptr));
