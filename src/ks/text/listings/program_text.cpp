@@ -27,6 +27,15 @@ bool IsFigures(std::wstring_view text) {
          std::ranges::all_of(text, [](wchar_t c) { return IsWideBlank(c) || IsPlainDigit(c); });
 }
 
+/// The number that a text of figures tells, as far as that matters for the lines of a program.
+int64_t ValueOf(std::wstring_view figures) {
+  constexpr int64_t kMost = 1'000'000'000;
+  int64_t value = 0;
+  for (const wchar_t c : figures)
+    if (IsPlainDigit(c)) value = std::min(10 * value + (c - L'0'), kMost);
+  return value;
+}
+
 /// "$ ls": what is typed behind the sign of a shell. "$ 7.50" is a price.
 bool IsAtPrompt(std::wstring_view text) {
   constexpr std::wstring_view kPrompt = L"$ ";
@@ -338,7 +347,30 @@ class Page {
     // A typed figure behind a typed word is a word, too, however wide the gap. The numbers of lines may have
     // names before them.
     const bool isNumber = last != nullptr && last->IsNumber() && !(last->IsTyped() && last->isBehindTyped);
-    return isNumber ? last : nullptr;
+    return isNumber && !IsOnAxis(*last) ? last : nullptr;
+  }
+
+  /// Whether a number grows less down the page, as on the axis of a chart beside a program. Those of lines
+  /// grow. The nearest number above or below it tells, as another listing or axis may come next.
+  bool IsOnAxis(const Piece& number) const {
+    constexpr int32_t kReach = 12;  // type sizes
+    const int32_t sameEdge = number.size / 4, reach = kReach * number.size;
+    int32_t nearest = INT32_MAX;
+    bool isOnAxis = false;
+    for (int32_t i : m_places.Near(
+             {number.baseline - reach, number.baseline + reach, number.rect.left, number.rect.right})) {
+      const Piece& other = m_pieces[static_cast<size_t>(i)];
+      const int32_t down = other.baseline - number.baseline;
+      if (!other.IsNumber() || std::abs(down) <= number.size / 3 || std::abs(down) > nearest ||
+          (std::abs(other.rect.left - number.rect.left) > sameEdge &&
+           std::abs(other.rect.right - number.rect.right) > sameEdge))
+        continue;
+      const int64_t more = ValueOf(other.text) - ValueOf(number.text);
+      const bool growsLess = down > 0 ? more < 0 : more > 0;
+      isOnAxis = growsLess && (isOnAxis || std::abs(down) < nearest);
+      nearest = std::abs(down);
+    }
+    return isOnAxis;
   }
 
   /// The arrow that says that the line of a piece goes on below; null when there is none.
