@@ -191,8 +191,8 @@ class Margin {
     return level >= kFewest && 2 * level > apart;
   }
 
-  /// Puts each before the paragraph that it begins beside; after a title of the text, or a paragraph that
-  /// began above. The name of a section comes before the first title in it.
+  /// Puts each before the paragraph that it begins beside, or else reaches down to; after a title of the
+  /// text, or a paragraph that began above. The name of a section comes before the first title in it.
   bool PutBesideText() const {
     // Where the text has titles of its own, the notes are none.
     const auto isBesideTitle = [&](const Texts& group) {
@@ -213,6 +213,7 @@ class Margin {
           beside = &text;
       }
       if (beside == nullptr) continue;
+      if (m_wereAside) beside = &FirstBeside(group.front(), *beside);
       const bool namesSection = NamesSection(group.front(), *beside);
       const bool isBefore = (namesSection || !IsTitle(*beside)) &&
                             (m_wereAside ? !GoesOnFromLastPage(*beside) : beside->IsLevelWith(group.front()));
@@ -260,6 +261,19 @@ class Margin {
     return IsTitle(title) && title.IsLevelWith(note) && note.place.right <= title.place.left &&
            note.paragraph->GetDominantFont(&name) && title.paragraph->GetDominantFont(&other) &&
            name.vSize > other.vSize + kLarger;
+  }
+
+  /// Some notes begin a little over their paragraph, beside the white below another: that one has nothing to
+  /// do with them.
+  const Text& FirstBeside(const Text& note, const Text& above) const {
+    const Text* first = &above;
+    if (above.place.bottom > note.place.top) return above;
+    for (const Text& text : m_text) {
+      const bool isBeside = text.place.top >= note.place.top && text.place.top < note.place.bottom &&
+                            segm::Overlap(text.place.XProj(), above.place.XProj());
+      if (isBeside && (first == &above || text.place.top < first->place.top)) first = &text;
+    }
+    return *first;
   }
 
   /// One line in bold or larger letters.
