@@ -248,10 +248,11 @@ class Parts {
     return m_figure.hasLabels || LeadsToText(m_figure, p.rect, p.lines.front()->fontHeight);
   }
 
-  /// Whether the text stands on the step of a flow chart.
+  /// Whether the text stands on the step of a flow chart. The panel that holds all of the chart is none.
   bool IsStep(const zqRect& text) const {
     return m_figure.connected && std::ranges::any_of(m_underText, [&](const zqGraphicElem* step) {
-             return !IsPicture(step) && StandsOn(text, step->cso->m_visRect);
+             const zqRect& place = step->cso->m_visRect;
+             return !IsPicture(step) && StandsOn(text, place) && !place.Contains(m_drawn, kWhole);
            });
   }
 
