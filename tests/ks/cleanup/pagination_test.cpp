@@ -810,6 +810,24 @@ TEST(Pagination, AHeadKeepsItsPlaceThoughATableIsTurnedBelowIt) {
   for (const zqPGData* head : heads) EXPECT_TRUE(zqIsPageLocation(head->m_artifactLocation)) << head->m_page;
 }
 
+// Some programs set the arrows of a diagram in dots. With the page taken for one of columns, all lines that
+// begin at its left edge would stand at its head.
+TEST(Pagination, LinesAreHeardBesideArrowsThatAreSetInDots) {
+  Document document(4);
+  std::vector<const zqPGData*> lines;
+  for (int32_t page = 0; page < 4; ++page) {
+    for (int32_t top = 2000; const char* const line : {"draw the harbour", "draw the pier", "link both"}) {
+      lines.push_back(&document.Add(page, line, kTop, {top, top + 80, 600, 1400}));
+      top += 300;
+    }
+    document.Add(page, std::string(60, static_cast<char>('a' + page)), kBody, {2900, 2980, 600, 3400});
+    for (int32_t left = 2000; left < 4000; left += 200)
+      document.Add(page, "....", kTop, {3500, 4500, left, left + 20}).m_writingMode = zqWriteTbRl;
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* line : lines) EXPECT_FALSE(zqIsPageLocation(line->m_artifactLocation)) << line->m_text;
+}
+
 // Where it crosses text, its page has made it an artifact already. A slanted line on a flyer stands there
 // once.
 TEST(Pagination, AStampIsSilentOnPagesWithoutTextBelowIt) {

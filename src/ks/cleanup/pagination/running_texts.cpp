@@ -69,7 +69,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   int64_t rows = 0;  // more than columns
   for (const Page& page : m_pages) {
     for (const Text& text : page.texts)
-      rows += (IsModeOfRows(ModeOf(*text.record)) ? 1 : -1) * std::max(LineCount(*text.record), 1);
+      rows += (IsModeOfRows(ModeOf(*text.record)) ? 1 : -1) * LinesOfWords(text);
   }
   for (Page& page : m_pages) Arrange(page, rows >= 0);
   m_start = m_height;
@@ -102,10 +102,15 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
   return found;
 }
 
+/// How many lines tell which way a page runs. The dots of which an arrow is set do not.
+int32_t zqRunningTexts::LinesOfWords(const Text& text) {
+  return text.letters > 0 || !text.numbers.empty() ? std::max(LineCount(*text.record), 1) : 0;
+}
+
 void zqRunningTexts::Arrange(Page& page, bool areRows) const {
   // By lines, as a long note may run along the side of a page that has little else.
   std::map<zqWritingMode, int32_t> lines;
-  for (const Text& text : page.texts) lines[ModeOf(*text.record)] += std::max(LineCount(*text.record), 1);
+  for (const Text& text : page.texts) lines[ModeOf(*text.record)] += LinesOfWords(text);
   if (lines.empty()) return;
   const zqWritingMode usual =
       std::ranges::max_element(lines, {}, [](const auto& mode) { return mode.second; })->first;
