@@ -438,7 +438,8 @@ bool HoldPoints(zqCSO& page) {
 }  // namespace
 
 bool HoldDrawnLetters(zqCSO& page) {
-  return HoldSlices(page) && HoldSlantedLines(page) && HoldBoards(page) && HoldStaves(page) &&
+  // The beams of notes would pass for slanted lines.
+  return HoldSlices(page) && HoldStaves(page) && HoldSlantedLines(page) && HoldBoards(page) &&
          HoldPoints(page);
 }
 
