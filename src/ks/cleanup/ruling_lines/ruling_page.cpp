@@ -136,18 +136,34 @@ bool zqRulingPage::StandsOutFromBelow(const zqCSO& object) const {
   return onColor > core.Area() / 4;
 }
 
+bool zqRulingPage::RunsAlongItsTint(const zqCSO& rule) {
+  // The dots at the corners of the frame of a cell are no tint, and one that the rule ends at is not along
+  // it.
+  const zqRect& rect = rule.m_visRect;
+  const bool level = rect.Width() > rect.Height();
+  const int32_t thick = ShorterSide(rect) + kTouchTolerance;
+  return std::ranges::any_of(Cache(kVectorCache).Near(Inflated(rect, kTouchTolerance)),
+                             [&](const zqCSO* fill) {
+                               return !fill->IsOfType(zqAnyRule) && LongerSide(fill->m_visRect) > thick &&
+                                      OverlapAlong(fill->m_visRect, rect, level) > thick &&
+                                      GetColor(*fill, false) == GetColor(rule, true);
+                             });
+}
+
 bool zqRulingPage::IsPaleRule(const zqCSO& object) {
+  constexpr int32_t kFewestColumnRules = 3;
   if (!object.IsOfType(zqAnyRule) || object.IsWhite(kPaper, false)) return false;
   const zqRect& rect = object.m_visRect;
   const bool level = rect.Width() > rect.Height();
   if (segm::Covers(ExtentAlong(rect, level), ExtentAlong(pageRect, level))) return false;  // squared paper
-  // The dots at the corners of the frame of a cell are no tint.
-  const int32_t thick = ShorterSide(rect) + kTouchTolerance;
-  return std::ranges::none_of(Cache(kVectorCache).Near(Inflated(rect, kTouchTolerance)),
-                              [&](const zqCSO* fill) {
-                                return !fill->IsOfType(zqAnyRule) && LongerSide(fill->m_visRect) > thick &&
-                                       GetColor(*fill, false) == GetColor(object, true);
-                              });
+  if (!RunsAlongItsTint(object)) return true;
+  int32_t leadingAway = 0;
+  return std::ranges::any_of(Cache(kLineCache).Near(Inflated(rect, kTouchTolerance)), [&](const zqCSO* rule) {
+    const zqRect& other = rule->m_visRect;
+    return rule->IsOfType(zqAnyRule) && (other.Width() > other.Height()) != level &&
+           GetColor(*rule, true) == GetColor(object, true) && !RunsAlongItsTint(*rule) &&
+           ++leadingAway == kFewestColumnRules;
+  });
 }
 
 bool zqRulingPage::IsBlank(const zqCSO& object) {

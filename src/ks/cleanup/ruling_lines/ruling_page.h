@@ -52,7 +52,8 @@ struct zqRulingPage {
   /// A cell of a table that nobody has ruled: the cells lie on a coloured ground, and of that only thin lines
   /// are seen between them.
   bool IsCellOnGround(const zqCSO& fill);
-  /// Web pages rule their tables in the palest gray. A line of that colour at a tint is a piece of the tint.
+  /// Web pages rule their tables in the palest gray. A line of that colour along a tint is a piece of the
+  /// tint, unless the rules between the columns lead away from it: there the rows begin below a tinted head.
   bool IsPaleRule(const zqCSO& object);
   /// Whether it is the tint of a row, or of a cell in it, where the rows are tinted in turn.
   bool IsStripe(const zqRect& tint);
@@ -93,6 +94,8 @@ struct zqRulingPage {
  private:
   /// Whether a good part of a line runs over other colours.
   bool StandsOutFromBelow(const zqCSO& object) const;
+  /// Whether a tint of its colour lies under a rule, or right beside it.
+  bool RunsAlongItsTint(const zqCSO& rule);
   bool IsCoveredWithCells(const zqCSO& ground);
   void MakeTextElemArray();
   void EvalTextElemArray();
