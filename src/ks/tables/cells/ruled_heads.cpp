@@ -442,7 +442,7 @@ class RuledHead {
     const auto isSame = [](zqTextLine* a, zqTextLine* b) {
       return a && b && View(Trimmed(WideTextOf(*a))) == View(Trimmed(WideTextOf(*b)));
     };
-    for (size_t first = 1; first + 4 <= names.size(); ++first) {
+    for (size_t first = 0; first + 4 <= names.size(); ++first) {
       for (size_t size = 2; first + 2 * size <= names.size(); ++size) {
         const auto start = names.begin() + static_cast<std::ptrdiff_t>(first);
         if ((names.size() - first) % size != 0 ||
