@@ -51,12 +51,19 @@ bool IsInMargin(zqTextLine& line, const zqTextLine& text) {
          });
 }
 
-/// Whether the sentence of a line above goes on in the text beside a short one.
+/// Whether the sentence of the line above goes on in the text beside a short one. The last line of a
+/// paragraph may stand between them: then that is where it goes on.
 bool StandsAmidSentence(const zqTextLine& line, zqTextLine& text, const Lines& lines) {
+  const auto isLineBetween = [&](zqTextLine* above) {
+    return std::ranges::any_of(lines, [&](zqTextLine* other) {
+      return other->m_visRect.left >= line.m_visRect.right && StandsBelow(*above, *other) &&
+             StandsBelow(*other, text);
+    });
+  };
   return std::ranges::any_of(lines, [&](zqTextLine* above) {
     return above->m_visRect.left >= line.m_visRect.right &&
            above->m_visRect.Width() > 2 * line.m_visRect.Width() && StandsBelow(*above, text) &&
-           SentenceGoesOn(*above, text);
+           SentenceGoesOn(*above, text) && !isLineBetween(above);
   });
 }
 
