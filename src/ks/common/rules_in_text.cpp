@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "foundation/letter_case.h"
+#include "foundation/onedset.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -42,6 +43,18 @@ bool EndsWithRoot(const zqTextRun& run) {
 }
 
 }  // namespace
+
+bool RunsOver(zqCSO& text, const zqRect& line) {
+  constexpr int32_t kTouching = 4;  // units
+  const zqRect& own = text.m_visRect;
+  if (!RectsOverlap(own, line) || !segm::Covers(Inflated(own, -kTouching).XProj(), line.XProj()))
+    return false;
+  OneDSet gaps;
+  text.SplitOK(gaps, true, 0);
+  return std::ranges::none_of(gaps, [&](const zqSegm& gap) {
+    return segm::Covers(gap, line.XProj()) && 2 * segm::Length(gap) > own.Height();
+  });
+}
 
 zqRulesInText::zqRulesInText(zqCSO& page) {
   for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {

@@ -15,6 +15,10 @@ enum class zqRuleInText {
   kUnderscore,  ///< it is as short as a letter and touches the word before it, of which it is one
 };
 
+/// Whether a text runs on over an upright line, as in a cell over several columns. Texts of two cells may be
+/// one line, but then with more between them than between words.
+bool RunsOver(zqCSO& text, const zqRect& line);
+
 /// Tells them apart by what stands on a line, and beside it on the level of words.
 class zqRulesInText {
  public:

@@ -10,6 +10,7 @@
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/cleanup/ruling_lines/stripes.h"
 #include "ks/common/geometry.h"
+#include "ks/common/rules_in_text.h"
 #include "ks/tables/white_space/tables_below.h"
 #include "model/cso.h"
 #include "model/text_line.h"
@@ -82,19 +83,6 @@ std::vector<RuleOfPieces> FindRulesOfPieces(const zqRulingPage& page) {
       AddEnds(same->ends, rule.ends);
   }
   return rules;
-}
-
-/// Whether a text runs on over an edge, as in a cell over several columns. Texts of two cells may be one
-/// line, but then with more between them than between words.
-bool RunsOver(zqCSO& text, const zqRect& edge) {
-  const zqRect& own = text.m_visRect;
-  if (!RectsOverlap(own, edge) || !segm::Covers(Inflated(own, -kTouchTolerance).XProj(), edge.XProj()))
-    return false;
-  OneDSet gaps;
-  text.SplitOK(gaps, true, 0);
-  return std::ranges::none_of(gaps, [&](const zqSegm& gap) {
-    return segm::Covers(gap, edge.XProj()) && 2 * segm::Length(gap) > own.Height();
-  });
 }
 
 bool CrossesText(const zqRulingPage& page, const zqRect& edge) {

@@ -10,6 +10,7 @@
 #include "ks/common/geometry.h"
 #include "ks/common/object_cache.h"
 #include "ks/common/object_kinds.h"
+#include "ks/common/rules_in_text.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
@@ -349,12 +350,15 @@ bool IsSquaredPaper(const zqTblPrototype& grid, const zqTblStructParams& params,
   if (params.maxColSpan > 1) return false;
   int32_t lines = 0, written = 0;
   for (zqCSO* text : LooseTexts(&page)) {
-    const zqSegm own = VisibleRectOf(*text).XProj();
-    if (!grid.innerRect.Contains(VisibleRectOf(*text), 100)) continue;
+    const zqRect& own = VisibleRectOf(*text);
+    if (!grid.innerRect.Contains(own, 100)) continue;
     ++lines;
-    written += std::ranges::count_if(grid.vertLines, [&](const zqSegm& rule) {
-                 return own.start < rule.start && rule.end < own.end;
-               }) > 1;
+    const auto isCrossed = [&](const zqSegm& rule) { return own.left < rule.start && rule.end < own.right; };
+    const auto isOver = [&](const zqSegm& rule) {
+      return isCrossed(rule) && RunsOver(*text, {own.top, own.bottom, rule.start, rule.end});
+    };
+    written +=
+        std::ranges::count_if(grid.vertLines, isCrossed) > 1 || std::ranges::any_of(grid.vertLines, isOver);
   }
   return 2 * written > lines;
 }
