@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/table_page.h"
 
+#include "ks/text/listings/program_text.h"
 #include "model/region.h"
 #include "model/walk.h"
 #include "run/session.h"
@@ -43,6 +44,12 @@ std::vector<zqCSO*> zqPageObjects::Blocks(uint32_t kinds) {
   for (zqCSO* block : *m_blocks)
     if (block->IsOfType(kinds)) found.push_back(block);
   return found;
+}
+
+std::vector<zqCSO*> zqPageObjects::Tables() {
+  std::vector<zqCSO*> tables = Blocks(zqTypeTable);
+  std::erase_if(tables, [](zqCSO* table) { return IsListing(*table); });
+  return tables;
 }
 
 std::vector<zqCSO*> zqPageObjects::Overlapping(const zqRect& area, uint32_t kinds) {

@@ -50,6 +50,8 @@ class zqPageObjects {
 
   /// Of regions, tables, figures and images, in the tree's order.
   std::vector<zqCSO*> Blocks(uint32_t kinds);
+  /// Those that were found to be tables. The lines of a program have only their frame.
+  std::vector<zqCSO*> Tables();
   /// Of those, and of drawings.
   std::vector<zqCSO*> Overlapping(const zqRect& area, uint32_t kinds);
 

@@ -166,7 +166,7 @@ class Heads {
 void TakeHeadsIn(zqWSTPage& page) {
   const std::vector<zqRect> rules = page.rules.WholeRules();
   if (rules.size() < 2) return;
-  for (zqCSO* table : page.objects.Blocks(zqTypeTable))
+  for (zqCSO* table : page.objects.Tables())
     if (Heads heads(page, *table, rules); heads.AreHeads()) heads.TakeIn();
 }
 

@@ -128,7 +128,7 @@ void GoOnWithTableBefore(zqWSTPage& page) {
   const zqWStableData* const before = TableAtEndOf(zqKS::PageIndex() - 1);
   if (before == nullptr) return;
   const RowsInColumnsOf columns(*before);
-  for (zqCSO* table : page.objects.Blocks(zqTypeTable))
+  for (zqCSO* table : page.objects.Tables())
     if (GoesOn(page, *table, columns)) static_cast<zqTable*>(table)->m_goesOn = true;
   const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
   const zqLineMatrix matrix = CollectTextLines(UprightLines(regions));

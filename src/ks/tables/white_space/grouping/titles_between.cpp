@@ -358,7 +358,7 @@ void SeparateTablesBelowOthers(zqWSTPage& page) {
 
 void SeparateTitlesAmongHeads(zqWSTPage& page) {
   constexpr size_t kFirstRows = 3;
-  for (zqCSO* table : page.objects.Blocks(zqTypeTable)) {
+  for (zqCSO* table : page.objects.Tables()) {
     std::vector<zqTextLine*> lines = UprightLines(*table);
     if (lines.size() < kFirstRows) continue;
     const auto largest = std::ranges::max_element(lines, {}, &zqTextLine::AverageScaleY);

@@ -8,7 +8,7 @@
 namespace wst {
 
 void SeparateNotesBesideRows(zqWSTPage& page) {
-  for (zqCSO* table : page.objects.Blocks(zqTypeTable)) {
+  for (zqCSO* table : page.objects.Tables()) {
     const zqRect above = PlaceOf(*table);
     for (zqCSO* region : page.objects.Blocks(zqTypeRegion)) {
       Block rows, notes;
