@@ -66,13 +66,16 @@ bool isNameOfCode(const _t_FTFontData& font, std::uint32_t code, std::string_vie
 }
 
 /// Whether the map has a value for private use, and the glyph's name a character. A font of pictures may call
-/// them after the letters of their codes.
+/// them after the letters of their codes, but none has them at the numbers for pieces of tall brackets, which
+/// some programs give to whole ones.
 bool isToldByName(const _t_FTFontData& font, std::uint32_t code, std::string_view text) {
-  constexpr std::uint16_t kLastLatin = 0xFF;
+  constexpr std::uint16_t kLastLatin = 0xFF, kFirstPiece = 0xF8EB, kLastPiece = 0xF8FE;
   const auto isPrivate = [](std::uint16_t value) { return value >= 0xE000 && value <= 0xF8FF; };
   if (!font.singleByte || text.size() != 2 || !isPrivate(codeOf(text))) return false;
   const UniView named = unicodeOf(font, static_cast<std::uint16_t>(code));
-  return !named.unknown() && named.count == 1 && *named.values > kLastLatin && !isPrivate(*named.values);
+  const bool isBracket = codeOf(text) >= kFirstPiece && codeOf(text) <= kLastPiece;
+  return !named.unknown() && named.count == 1 && (*named.values > kLastLatin || isBracket) &&
+         !isPrivate(*named.values);
 }
 
 /// Some programs write a letter that takes two units, such as the italic ones of formulas, twice for one

@@ -345,13 +345,14 @@ TEST(ToUnicode, SignsOfSymbolFontsAreHeard) {
 // A font of pictures may call them after letters.
 TEST(ToUnicode, AGlyphNameTellsMoreThanAValueForPrivateUse) {
   FontFile file(
-      {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 1 1]>> /FirstChar 65 /LastChar 67 "
-       "/Widths[5 5 5] /Encoding<</Differences[65/tehwithhehinitial/udieresis/x]>> /ToUnicode 3 0 R>>",
-       FontFile::stream("1 beginbfrange <41> <43> <E814> endbfrange")});
+      {"<</Subtype/Type1 /BaseFont/Thing /FontDescriptor<</FontBBox[0 0 1 1]>> /FirstChar 65 /LastChar 68 "
+       "/Widths[5 5 5 5] /Encoding<</Differences[65/tehwithhehinitial/udieresis/x/parenleftbigg]>> "
+       "/ToUnicode 3 0 R>>",
+       FontFile::stream("2 beginbfrange <41> <43> <E814> <44> <44> <F8F9> endbfrange")});
   ASSERT_TRUE(file.font()) << file.err;
   ASSERT_TRUE(WriteToUni(file.font(), file.library));
   ASSERT_TRUE(file.font()) << file.err;
-  EXPECT_EQ(file.read("ABC"), "FCA5 E815 E816");
+  EXPECT_EQ(file.read("ABCD"), "FCA5 E815 E816 0028");
 }
 
 // As some programs write the italic letters of formulas.
