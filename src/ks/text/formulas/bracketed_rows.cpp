@@ -22,31 +22,46 @@ struct Bracket {
   zqRect rect;
   int32_t em = 0;
   bool isTall = false;
-  bool isBar = false;  ///< as at both ends of a determinant
+  bool isWhole = false;  ///< tall in one piece, and with its match: a bracket, or a bar of a determinant
 };
 
-/// The tall bars that open, or those that close them. One alone stands behind what it is the end of.
-std::vector<Bracket> BarsOf(const std::vector<zqTextRun*>& runs, bool opening) {
+/// What closes that bracket or bar; 0 for other signs.
+wchar_t MatchOf(wchar_t sign) {
+  constexpr std::wstring_view kOpening = L"([{|\u2016", kClosing = L")]}|\u2016";
+  const size_t at = kOpening.find(sign);
+  return at == kOpening.npos ? L'\0' : kClosing[at];
+}
+
+/// The tall signs in one piece that open, or those that close them. One alone stands behind what it is the
+/// end of.
+std::vector<Bracket> PairedSignsOf(const std::vector<zqTextRun*>& runs, bool opening) {
+  const auto signOf = [](const zqTextRun* run) { return Trimmed(run->m_unicode)[0]; };
   std::vector<Bracket> open, paired;
-  std::vector<zqTextRun*> bars;
-  std::ranges::copy_if(runs, std::back_inserter(bars), [](const zqTextRun* run) {
+  std::vector<zqTextRun*> signs;
+  std::ranges::copy_if(runs, std::back_inserter(signs), [](const zqTextRun* run) {
     const zqTmpStr<wchar_t> text = Trimmed(run->m_unicode);
-    return text.length() == 1 && IsOneOf(text[0], L"|\u2016") && run->m_visRect.Height() >= 2 * EmOf(*run);
+    return text.length() > 0 && View(text).find_first_not_of(L"()[]{}|\u2016 ") == std::wstring_view::npos &&
+           run->m_visRect.Height() >= 2 * EmOf(*run);
   });
-  std::ranges::stable_sort(bars, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
-  for (zqTextRun* run : bars) {
+  std::ranges::stable_sort(signs, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
+  for (zqTextRun* run : signs) {
     const zqRect& r = run->m_visRect;
     const int32_t em = EmOf(*run);
-    const auto first = std::ranges::find_if(open, [&](const Bracket& other) {
+    const auto last = std::find_if(open.rbegin(), open.rend(), [&](const Bracket& other) {
       return 2 * std::abs(other.rect.top - r.top) <= em && 2 * std::abs(other.rect.bottom - r.bottom) <= em;
     });
-    const Bracket bar{{run}, r, em, true, true};
-    if (first == open.end()) {
-      open.push_back(bar);
+    const Bracket sign{{run}, r, em, true, true};
+    // What was written in one piece with the next bracket, as "][", is none by itself.
+    if (Trimmed(run->m_unicode).length() > 1) {
+      if (last != open.rend()) open.erase(std::next(last).base());
       continue;
     }
-    paired.push_back(opening ? *first : bar);
-    open.erase(first);
+    if (last != open.rend() && MatchOf(signOf(last->runs[0])) == signOf(run)) {
+      paired.push_back(opening ? *last : sign);
+      open.erase(std::next(last).base());
+    } else if (MatchOf(signOf(run)) != L'\0') {
+      open.push_back(sign);
+    }
   }
   return paired;
 }
@@ -82,7 +97,7 @@ std::vector<Bracket> BracketsOf(zqCSO& page, bool opening) {
   for (Bracket& bracket : brackets)
     if (bracket.runs.size() > 1)
       bracket.rect.bottom += bracket.runs[1]->m_visRect.bottom - bracket.runs[0]->m_visRect.bottom;
-  std::ranges::copy(BarsOf(runs, opening), std::back_inserter(brackets));
+  std::ranges::copy(PairedSignsOf(runs, opening), std::back_inserter(brackets));
   std::ranges::stable_sort(brackets, {}, [](const Bracket& bracket) { return bracket.rect.Height(); });
   return brackets;
 }
@@ -91,10 +106,10 @@ std::vector<Bracket> BracketsOf(zqCSO& page, bool opening) {
 bool Closes(const Bracket& closing, const Bracket& opening) {
   const auto topOf = [](const Bracket& bracket) { return Trimmed(bracket.runs[0]->m_unicode)[0]; };
   const int32_t em = opening.em, further = topOf(opening) == L'\u23A7' ? 4 : 3;  // in Unicode
-  return opening.isTall && closing.isBar == opening.isBar && closing.rect.left >= opening.rect.right &&
+  return opening.isTall && closing.isWhole == opening.isWhole && closing.rect.left >= opening.rect.right &&
          2 * std::abs(closing.rect.top - opening.rect.top) <= em &&
          2 * std::abs(closing.rect.bottom - opening.rect.bottom) <= em &&
-         topOf(closing) - topOf(opening) == (opening.isBar ? 0 : further);
+         topOf(closing) == (opening.isWhole ? MatchOf(topOf(opening)) : topOf(opening) + further);
 }
 
 /// The tall bracket that closes what another one opens; null when there is none.
@@ -181,14 +196,53 @@ std::vector<std::vector<zqTextLine*>> RowsBehind(const PageRuns& page, const Bra
   return rows;
 }
 
-/// Whether the rows are those of a determinant. Where texts overlap, all was drawn twice, as to look bold.
-bool AreOfDeterminant(const std::vector<std::vector<zqTextLine*>>& rows, int32_t em) {
+/// Whether the rows are those of a determinant or a matrix. Where texts overlap, all was drawn twice, as to
+/// look bold.
+bool AreOfMatrix(const std::vector<std::vector<zqTextLine*>>& rows, int32_t em) {
   const auto overlap = [em](const zqTextLine* line, const zqTextLine* next) {
     return 4 * (int64_t{line->m_visRect.right} - next->m_visRect.left) > em;
   };
   return rows.size() > 1 && std::ranges::none_of(rows, [&](const std::vector<zqTextLine*>& row) {
            return std::ranges::adjacent_find(row, overlap) != row.end();
          });
+}
+
+/// The runs of the rows between two brackets, from the top. Some of them may stand in the line of a bracket,
+/// as they were found to belong to what is before or behind it.
+std::vector<zqTextRun*> RunsBetween(const PageRuns& page, const zqRect& inside,
+                                    const std::vector<std::vector<zqTextLine*>>& rows) {
+  using Entry = std::pair<int32_t, std::vector<zqTextRun*>>;  // where it begins
+  std::vector<std::vector<Entry>> entries;
+  std::vector<zqTextRun*> known;
+  for (const std::vector<zqTextLine*>& row : rows) {
+    entries.emplace_back();
+    for (zqTextLine* line : row) {
+      entries.back().emplace_back(line->m_visRect.left, zqRunsOf(*line));
+      std::ranges::copy(entries.back().back().second, std::back_inserter(known));
+    }
+  }
+  for (zqTextRun* run : page.Near(inside)) {
+    const zqPoint middle = run->m_visRect.Center();
+    if (!inside.XProj().IsValInside(middle.x) || !inside.YProj().IsValInside(middle.y) ||
+        std::ranges::find(known, run) != known.end())
+      continue;
+    const zqRect place = page.PlaceOf(*run);
+    std::vector<zqTextRun*> parts = zqRunsOf(*LineOf(*run));
+    std::erase_if(parts, [&](zqTextRun* part) {
+      return part != run && (!run->m_formula.IsValid() || part->m_formula != run->m_formula);
+    });
+    const auto nearest = std::ranges::min_element(rows, {}, [&](const std::vector<zqTextLine*>& row) {
+      return std::abs(int64_t{row[0]->m_visRect.Center().y} - place.Center().y);
+    });
+    entries[static_cast<size_t>(nearest - rows.begin())].emplace_back(place.left, parts);
+    std::ranges::copy(parts, std::back_inserter(known));
+  }
+  std::vector<zqTextRun*> runs;
+  for (std::vector<Entry>& row : entries) {
+    std::ranges::stable_sort(row, {}, &Entry::first);
+    for (const Entry& entry : row) std::ranges::copy(entry.second, std::back_inserter(runs));
+  }
+  return runs;
 }
 
 /// Whether a sign stands at half the height of two rows: closer to both than to another line of text.
@@ -229,7 +283,7 @@ std::vector<zqRect> InsidesOfBrackets(zqCSO& page) {
 bool JoinRows(zqCSO& page, const PageRuns& runs) {
   const std::vector<Bracket> closing = BracketsOf(page, false);
   for (const Bracket& bracket : closing) {
-    if (bracket.isBar) continue;
+    if (bracket.isWhole) continue;
     Gatherer gather(*LineOf(*bracket.runs.front()));
     const auto take = [&](zqTextRun* run) { return gather.Take(*run, &bracket.rect); };
     if (!std::ranges::all_of(bracket.runs, take) || !gather.Finish()) return false;
@@ -239,7 +293,7 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
     const Bracket* const end = ClosingOf(bracket, closing);
     const std::vector<std::vector<zqTextLine*>> rows = RowsBehind(runs, bracket, end);
     if (rows.empty() || (!bracket.isTall && !StandsBetween(*bracket.runs[0], rows)) ||
-        (bracket.isBar && !AreOfDeterminant(rows, em)))
+        (bracket.isWhole && !AreOfMatrix(rows, em)))
       continue;
     std::vector<zqTextRun*> parts;
     zqRect whole;
@@ -249,9 +303,13 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
     }
     for (const std::vector<zqTextLine*>& row : rows) {
       for (zqTextLine* line : row) {
-        std::ranges::copy(zqRunsOf(*line), std::back_inserter(parts));
+        if (!bracket.isWhole) std::ranges::copy(zqRunsOf(*line), std::back_inserter(parts));
         whole.Enclose(line->m_visRect);
       }
+    }
+    if (bracket.isWhole) {
+      const zqRect inside(bracket.rect.top, bracket.rect.bottom, bracket.rect.right, end->rect.left);
+      std::ranges::copy(RunsBetween(runs, inside, rows), std::back_inserter(parts));
     }
     if (end != nullptr) {
       std::ranges::copy(end->runs, std::back_inserter(parts));
@@ -273,7 +331,7 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
 bool JoinClosedRows(zqCSO& page, const PageRuns& runs) {
   constexpr int32_t kWidest = 50;  // times the size of the letters
   for (const Bracket& bracket : BracketsOf(page, false)) {
-    if (bracket.isBar) continue;
+    if (bracket.isWhole) continue;
     zqTextLine* const own = LineOf(*bracket.runs.front());
     if (zqRunsOf(*own).size() != bracket.runs.size()) continue;  // it closes what another opens
     zqRect around = bracket.rect;
