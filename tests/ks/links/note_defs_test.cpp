@@ -127,6 +127,32 @@ TEST(NoteDefs, ANoteMayStandInTheMarginBesideItsNumber) {
   page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
 }
 
+// The upper number of a fraction is raised, too.
+TEST(NoteDefs, ALineThatBeginsWithAFractionIsNoNote) {
+  TestPage page(R"(Page y0..7000 x0..5000
+  Paragraph
+    TextLine
+      TextRun "The boats of the north" y1000..1080 x600..2400 size=12
+      TextRun "1" y980..1020 x2400..2440 size=6
+      TextRun " are old" y1000..1080 x2440..3200 size=12
+  Paragraph @fraction
+    TextLine
+      TextRun "1" y5980..6020 x600..630 size=6
+      TextRun "/" y6000..6080 x630..650 size=12
+      TextRun "4" y6040..6080 x650..680 size=6
+      TextRun " of them are gone" y6000..6080 x700..2400 size=12
+  Paragraph @note
+    TextLine
+      TextRun "1" y6180..6220 x600..630 size=6
+      TextRun " As counted in the harbour" y6200..6280 x630..2400 size=12
+)");
+  zqfindNoteDefKS source(0, 0);
+  source.Process(page.root.get());
+  EXPECT_EQ(static_cast<zqParagraph*>(page["fraction"])->m_footnoteIndex, 0);
+  EXPECT_EQ(static_cast<zqParagraph*>(page["note"])->m_footnoteIndex, 1);
+  page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+}
+
 // In each article the paragraphs of a law are counted from the first, with numbers that look like those of
 // notes.
 TEST(NoteDefs, TheParagraphsOfALawAreNoNotes) {

@@ -164,7 +164,7 @@ std::multiset<int> NumbersAtHeads(zqCSO& page, bool farEast) {
   std::multiset<int> numbers;
   for (zqTextLine* line : zqLinesOf(page, zqTypeTable)) {
     zqTextRun* const number = OpeningRun(*line);
-    if (number == nullptr || line->BaselineShiftOf(*number) >= 0) continue;
+    if (number == nullptr || line->BaselineShiftOf(*number) >= 0 || IsNumerator(*number)) continue;
     if (const Text mark = MarkOf(*line, farEast); IsAllDigits(mark)) numbers.insert(static_cast<int>(mark));
   }
   return numbers;
@@ -312,7 +312,8 @@ void zqfindNoteDefKS::CheckFootNotes(zqCSO& page, bool contentsPage) {
       // Few lines stand so low, and one may be a large page number.
       const float size = textSize > kLargestText ? std::min(textSize, sizeAbove) : textSize;
       if (!isSure && (!IsFootNoteNum(*line, size) || !IsTrueLine(*line, size))) continue;
-      if (GoesOnWithNumber(*line)) continue;
+      const zqTextRun* const first = OpeningRun(*line);
+      if (GoesOnWithNumber(*line) || (first != nullptr && IsNumerator(*first))) continue;
       if (IsEmpty(mark) || !HoldsWords(*paragraph)) continue;
       if (SetFootnoteNdx(*line, number)) ++number;
       begun |= isLow;

@@ -46,19 +46,6 @@ bool IsRaised(zqTextRun& run, zqTextLine& line) {
   });
 }
 
-/// Whether a raised number is the upper one of a fraction: it stands over a bar, or as in "1/4 cup" another
-/// follows the slash.
-bool IsNumerator(const zqTextRun& run) {
-  const auto* const bar = static_cast<const zqTextRun*>(run.NextSiblingOfType(zqTypeTextRun));
-  if (bar != nullptr && bar->m_formula.IsValid() && View(bar->m_unicode).starts_with(kFractionBar))
-    return true;
-  std::wstring behind;
-  for (const zqCSO* next = run.NextSiblingOfType(zqTypeTextRun); next != nullptr && behind.size() < 2;
-       next = next->NextSiblingOfType(zqTypeTextRun))
-    behind += View(static_cast<const zqTextRun*>(next)->m_unicode);
-  return behind.size() > 1 && IsOneOf(behind[0], L"/\u2044") && IsPlainDigit(behind[1]);
-}
-
 /// "−3" and "n−1" are reckoned with. "1–3" are the marks of three notes.
 bool HasSignOfNumber(std::wstring_view text) {
   const size_t sign = text.find_first_of(L"-+\u2212");
@@ -129,6 +116,17 @@ zqRect GetTheWord(zqTextLine& line, const zqTextRun& run, const Text& mark, bool
 }
 
 }  // namespace
+
+bool IsNumerator(const zqTextRun& run) {
+  const auto* const bar = static_cast<const zqTextRun*>(run.NextSiblingOfType(zqTypeTextRun));
+  if (bar != nullptr && bar->m_formula.IsValid() && View(bar->m_unicode).starts_with(kFractionBar))
+    return true;
+  std::wstring behind;
+  for (const zqCSO* next = run.NextSiblingOfType(zqTypeTextRun); next != nullptr && behind.size() < 2;
+       next = next->NextSiblingOfType(zqTypeTextRun))
+    behind += View(static_cast<const zqTextRun*>(next)->m_unicode);
+  return behind.size() > 1 && IsOneOf(behind[0], L"/\u2044") && IsPlainDigit(behind[1]);
+}
 
 Words RaisedMarks(zqTextRun& run, zqTextLine& line, bool& numeric) {
   if (!IsRaised(run, line) || IsNumerator(run) || IsExponent(run, line) || IsPowerOfUnit(run) ||

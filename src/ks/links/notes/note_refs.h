@@ -6,6 +6,10 @@
 /// refers to nothing. One that is no number is an asterisk or a dagger.
 links::Words RaisedMarks(zqTextRun& run, zqTextLine& line, bool& numeric);
 
+/// Whether a raised number is the upper one of a fraction: it stands over a bar, or as in "1/4 cup" another
+/// follows the slash.
+bool IsNumerator(const zqTextRun& run);
+
 /// "Find Footnote Refs": the raised numbers, and those in square brackets, by which the text refers to notes.
 /// A raised one means a footnote when its page has some, else an endnote. "Combine Links" makes a link of
 /// each whose note it knows.
