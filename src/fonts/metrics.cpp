@@ -158,11 +158,11 @@ float LetterScale(const _t_FTFontData& font) {
 std::int32_t HangingDepth(const _t_FTFontData& font, std::uint8_t code) {
   constexpr std::int32_t kDeep = -900;  // where the boxes of fonts end that have such signs
   constexpr std::pair<std::string_view, std::int32_t> kDepths[] = {
-      {"radical", 1000},     {"integraldisplay", 2220},
-      {"text", 1000},        {"display", 1400},
-      {"big", 1200},         {"Big", 1800},
-      {"bigg", 2400},        {"Bigg", 3000},
-      {"vextendsingle", 600}};
+      {"radical", 1000},      {"integraldisplay", 2220},
+      {"text", 1000},         {"display", 1400},
+      {"big", 1200},          {"Big", 1800},
+      {"bigg", 2400},         {"Bigg", 3000},
+      {"vextendsingle", 600}, {"vextenddouble", 600}};
   const char* const name = font.kind == kFontType1 && !font.glyphs.empty() ? font.glyphs[code].name : nullptr;
   if (name == nullptr || (font.box[3] >> 16) > kDeep) return 0;
   for (const auto& [ending, depth] : kDepths) {

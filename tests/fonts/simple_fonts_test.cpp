@@ -96,10 +96,10 @@ TEST(SimpleFonts, NumberedNamesAreReadOnlyWhenEnoughOfThemAgree) {
 
 TEST(SimpleFonts, SignsOfMathematicsHangByTheirName) {
   const auto font = [](const std::string& box) {
-    return "<</Type/Font /Subtype/Type1 /BaseFont/ABCDEF+Signs /FirstChar 65 /LastChar 68 /Widths[900 900 "
-           "900 900] "
+    return "<</Type/Font /Subtype/Type1 /BaseFont/ABCDEF+Signs /FirstChar 65 /LastChar 69 /Widths[900 900 "
+           "900 900 900] "
            "/FontDescriptor<</FontName/ABCDEF+Signs /Flags 4 /FontBBox[" +
-           box + "]>> /Encoding<</Differences[65/summationtext/parenleftBigg/radical/a]>> >>";
+           box + "]>> /Encoding<</Differences[65/summationtext/parenleftBigg/radical/a/vextenddouble]>> >>";
   };
   FontFile file({font("-24 -2960 1454 772"), font("-24 -250 1454 772")});
   const _t_FTFontData* const hanging = file.font();
@@ -108,6 +108,7 @@ TEST(SimpleFonts, SignsOfMathematicsHangByTheirName) {
   EXPECT_EQ(HangingDepth(*hanging, 'B'), 3000);
   EXPECT_EQ(HangingDepth(*hanging, 'C'), 1000);
   EXPECT_EQ(HangingDepth(*hanging, 'D'), 0);
+  EXPECT_EQ(HangingDepth(*hanging, 'E'), 600);
   const _t_FTFontData* const standing = file.font(3);
   ASSERT_TRUE(standing) << file.err;
   EXPECT_EQ(HangingDepth(*standing, 'A'), 0);

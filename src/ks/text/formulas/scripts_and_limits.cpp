@@ -31,9 +31,12 @@ struct Script {
     };
     if (!whole) {
       const auto end = std::ranges::find_if(runs, isLarge);
-      // Small capitals stand on the baseline.
+      // Small capitals stand on the baseline, which a bar or a bracket does not tell.
+      const auto isLargeLetter = [&](zqTextRun* run) { return isLarge(run) && HasLetters(run); };
+      const auto large = std::find_if(end, runs.end(), isLargeLetter);
       const bool isInLine =
-          end == runs.begin() || end == runs.end() || AreOnOneBaseLine(**std::prev(end), **end, largest);
+          end == runs.begin() || end == runs.end() ||
+          AreOnOneBaseLine(**std::prev(end), large != runs.end() ? **large : **end, largest);
       runs.erase(isInLine ? runs.begin() : end, runs.end());
     }
     for (zqTextRun* run : runs) {
