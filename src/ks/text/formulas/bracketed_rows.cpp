@@ -293,7 +293,7 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
     const Bracket* const end = ClosingOf(bracket, closing);
     const std::vector<std::vector<zqTextLine*>> rows = RowsBehind(runs, bracket, end);
     if (rows.empty() || (!bracket.isTall && !StandsBetween(*bracket.runs[0], rows)) ||
-        (bracket.isWhole && !AreOfMatrix(rows, em)))
+        (bracket.isWhole && (end == nullptr || !AreOfMatrix(rows, em))))
       continue;
     std::vector<zqTextRun*> parts;
     zqRect whole;
