@@ -370,4 +370,38 @@ bool JoinClosedRows(zqCSO& page, const PageRuns& runs) {
   return true;
 }
 
+bool JoinPieces(zqCSO& page, const PageRuns& runs) {
+  for (const bool opening : {true, false}) {
+    for (const Bracket& bracket : BracketsOf(page, opening)) {
+      if (bracket.runs.size() < 2) continue;
+      // One of them may be in that line already, and else what stands right behind a bracket that opens, or
+      // before one that closes, tells it.
+      const auto isOther = [&](const zqTextRun* run) {
+        return std::ranges::find(bracket.runs, run) == bracket.runs.end();
+      };
+      zqTextLine* line = nullptr;
+      for (zqTextRun* piece : bracket.runs)
+        if (std::ranges::any_of(zqRunsOf(*LineOf(*piece)), isOther)) line = LineOf(*piece);
+      int64_t least = bracket.em;
+      for (zqTextRun* run :
+           line == nullptr ? runs.Near(Inflated(bracket.rect, bracket.em, 0)) : std::vector<zqTextRun*>()) {
+        const zqRect place = runs.PlaceOf(*run);
+        const int64_t gap =
+            opening ? int64_t{place.left} - bracket.rect.right : int64_t{bracket.rect.left} - place.right;
+        if (!isOther(run) || 4 * gap < -bracket.em || gap >= least ||
+            3 * std::abs(int64_t{place.Center().y} - bracket.rect.Center().y) > bracket.em)
+          continue;
+        least = gap;
+        line = LineOf(*run);
+      }
+      const auto isThere = [&](zqTextRun* piece) { return LineOf(*piece) == line; };
+      if (line == nullptr || !HasFormula(*line) || std::ranges::all_of(bracket.runs, isThere)) continue;
+      Gatherer gather(*line);
+      const auto take = [&](zqTextRun* run) { return gather.Take(*run, &bracket.rect); };
+      if (!std::ranges::all_of(bracket.runs, take) || !gather.Finish()) return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace formulas

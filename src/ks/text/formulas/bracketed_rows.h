@@ -13,5 +13,8 @@ std::vector<zqRect> InsidesOfBrackets(zqCSO& page);
 bool JoinRows(zqCSO& page, const PageRuns& runs);
 /// Puts the formulas that a tall bracket closes into one line with it, and with their number behind it.
 bool JoinClosedRows(zqCSO& page, const PageRuns& runs);
+/// Puts the pieces of each tall bracket that are left into the line that stands at its middle: it holds a
+/// single row, such as a fraction.
+bool JoinPieces(zqCSO& page, const PageRuns& runs);
 
 }  // namespace formulas

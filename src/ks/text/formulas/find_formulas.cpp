@@ -98,7 +98,7 @@ bool zqFindFormulas::Process(zqCSO* page) {
   if (RecognitionMode() == zqModeTag) drawings = zqCollect(*page, zqAnyPath, zqTypeArtifact | zqTypeFigure);
   if (!JoinFractions(*this, *page, runs, bars, sides, drawings) || !JoinRoots(runs) ||
       !JoinScripts(*page, runs) || !JoinRows(*page, runs) || !JoinHalves(*page, runs) ||
-      !JoinClosedRows(*page, runs))
+      !JoinClosedRows(*page, runs) || !JoinPieces(*page, runs))
     return false;
   return drawings.empty() || sides.empty() || RemoveBoxes(*this, *page, bars, sides, drawings);
 }
