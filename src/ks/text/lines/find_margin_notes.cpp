@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/word_count.h"
+#include "ks/common/contacts.h"
 #include "ks/common/geometry.h"
 #include "ks/common/keeper_lists.h"
 #include "ks/common/object_kinds.h"
@@ -299,6 +300,11 @@ class Page {
     });
   }
 
+  /// Whether a text tells where somebody is reached, as the sheet of a letter does at its side.
+  static bool TellsWhomToReach(const Lines& lines) {
+    return std::ranges::any_of(lines, [](zqTextLine* line) { return TellsContact(View(WideTextOf(*line))); });
+  }
+
   /// None where the page has other columns at that side, or what stands there belongs to the text.
   std::vector<Lines> NotesAtSide(bool atEnd) const {
     zqRect strip;
@@ -345,9 +351,10 @@ class Page {
       ++lines;
     }
     // A text that stands as it comes may be anything, but not several of them below each other, unless they
-    // are boxes with lists or articles.
-    if (!areLevel && (!AreSeveral(notes) ||
-                      std::ranges::any_of(notes, [this](const Lines& note) { return IsInBox(note); })))
+    // are boxes with lists or articles, or belong to the sheet of a letter.
+    if (!areLevel && (!AreSeveral(notes) || std::ranges::any_of(notes, [this](const Lines& note) {
+          return IsInBox(note) || TellsWhomToReach(note);
+        })))
       return {};
     // Each of the terms in a list has a text of its own.
     const bool areNotes = areBesideText && 2 * strip.Width() <= segm::Length(m_column) && 2 * lines <= rows &&
