@@ -177,7 +177,8 @@ class Page {
     std::ranges::stable_sort(m_pieces, {}, &Piece::baseline);
     for (size_t i = 0; i < m_pieces.size(); ++i) m_places.Add(static_cast<int32_t>(i), m_pieces[i].rect);
     for (Piece& piece : m_pieces) {
-      const Piece* const number = piece.IsTyped() ? NumberBefore(piece) : nullptr;
+      // Beside a line that has its number, another is a cell of what stands there.
+      const Piece* const number = piece.IsTyped() && !piece.isNumbered ? NumberBefore(piece) : nullptr;
       piece.isNumbered |= number != nullptr;
       if (number != nullptr) piece.rect.Enclose(number->rect);
       const Piece* const arrow = piece.IsTyped() ? BreakBehind(piece) : nullptr;
@@ -347,7 +348,7 @@ class Page {
     // A typed figure behind a typed word is a word, too, however wide the gap. The numbers of lines may have
     // names before them.
     const bool isNumber = last != nullptr && last->IsNumber() && !(last->IsTyped() && last->isBehindTyped);
-    return isNumber && !IsOnAxis(*last) ? last : nullptr;
+    return isNumber && !IsOnAxis(*last) && !IsOutsideNumbers(*last, piece) ? last : nullptr;
   }
 
   /// Whether a number grows less down the page, as on the axis of a chart beside a program. Those of lines
@@ -371,6 +372,18 @@ class Page {
       nearest = std::abs(down);
     }
     return isOnAxis;
+  }
+
+  /// Whether a number stands further out than that of the program's line above. So does one of a table beside
+  /// a line that was too long and goes on below.
+  bool IsOutsideNumbers(const Piece& number, const Piece& piece) const {
+    const int32_t above = piece.baseline - 2 * piece.size;
+    return std::ranges::any_of(
+        m_places.Near({above, piece.baseline, number.rect.left, piece.rect.right}), [&](int32_t i) {
+          const Piece& other = m_pieces[static_cast<size_t>(i)];
+          return other.isNumbered && other.IsTyped() && other.baseline < piece.baseline - piece.size / 3 &&
+                 other.baseline > above && other.rect.left > number.rect.right;
+        });
   }
 
   /// The arrow that says that the line of a piece goes on below; null when there is none.
