@@ -18,6 +18,7 @@
 #include "ks/text/lines/letter_bullets.h"
 #include "ks/text/lines/letters_in_boxes.h"
 #include "ks/text/lines/line_tools.h"
+#include "ks/text/lines/numbers_of_titles.h"
 #include "ks/text/lines/rows_to_fill_in.h"
 #include "ks/text/lines/signs_of_amounts.h"
 #include "ks/text/lines/stamps.h"
@@ -290,7 +291,7 @@ bool zqTextlineFinderKS::Process(zqCSO* page) {
          (RecognitionMode() != zqModeTag ||
           (zqJoinLettersInBoxes(*page) && zqJoinWordsOfSongs(*page) && zqJoinFormRows(*page) &&
            zqJoinRowsToFillIn(*page) && zqJoinSignsToAmounts(*page) && zqJoinBoxesToAnswers(*page) &&
-           zqPutColumnsInTurn(*page)));
+           zqJoinNumbersToTitles(*page) && zqPutColumnsInTurn(*page)));
 }
 
 bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
