@@ -97,15 +97,16 @@ struct SpanOfLetters {
 /// The font's box tells it. One with signs for mathematics, or with those of far-east text that runs down the
 /// page, has a box as high as two lines or more for the sake of these: there the font says how high its
 /// letters are. Where the box is deeper than high, a few signs hang down, and its brackets and bars do not.
-/// Where it is deeper still, all characters may hang from their line; one with capitals has letters to stand
-/// on it.
+/// Where it is deeper still, all characters may hang from their line; a font that has capitals, and room for
+/// accents over them, has letters that stand on it.
 SpanOfLetters LettersOf(const zqFontAttrsStruct& font, bool vertical) {
   constexpr int32_t kHalfSize = 500;
   const auto& host = font.host;
   if (vertical) return {double(host.right), double(host.left)};
   const bool tellsOfLetters = host.ascent > kHalfSize;
   const bool hasTallSigns = host.top > 2 * host.ascent;
-  const bool hasVeryDeepSigns = 2 * host.top + host.bottom < 0 && host.capHeight > kHalfSize;
+  const bool hasAccentedCapitals = host.capHeight > kHalfSize && 4 * host.top > 5 * host.ascent;
+  const bool hasVeryDeepSigns = 2 * host.top + host.bottom < 0 && hasAccentedCapitals;
   if (tellsOfLetters && (hasTallSigns || hasVeryDeepSigns))
     return {double(host.ascent), double(host.descent)};
   const bool hasDeepSigns =

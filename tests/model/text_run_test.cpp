@@ -375,16 +375,18 @@ TEST(TextRun, LettersAreFittedToTheirShapes) {
     EXPECT_NEAR(ascent, 88, 0.01) << top;
     EXPECT_NEAR(descent, -22, 0.01) << top;
   }
-  // Those of a text font may hang down by three lines; a font without capitals has nothing but such signs.
+  // Those of a text font may hang down by three lines. A font without capitals, or without accents over them,
+  // has nothing but such signs.
   font.host.ascent = 700;
   font.host.descent = -230;
-  font.host.top = 1100;
   font.host.bottom = -2960;
-  for (const auto& [capHeight, high, low] : {std::tuple(700, 70, -23), std::tuple(0, 110, -296)}) {
+  for (const auto& [top, capHeight, high, low] :
+       {std::tuple(1100, 700, 70, -23), std::tuple(1100, 0, 110, -296), std::tuple(740, 660, 140, -230)}) {
+    font.host.top = top;
     font.host.capHeight = capHeight;
     run->GetCharacterExtents(&ascent, &descent, false);
-    EXPECT_NEAR(ascent, high, 0.01) << capHeight;
-    EXPECT_NEAR(descent, low, 0.01) << capHeight;
+    EXPECT_NEAR(ascent, high, 0.01) << top << " " << capHeight;
+    EXPECT_NEAR(descent, low, 0.01) << top << " " << capHeight;
   }
   // One with a few signs that hang down, whatever it says of its letters.
   font.host.top = 800;
