@@ -963,6 +963,9 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
                                      {{"Revised 12.05.2024, page %", true}},
                                      {{"Harbour Accounts (Rev. 10/13) page %", true}},
                                      {{"Harbour Accounts %/12", false}},
+                                     {{"Register of Pilots %/12", true}},
+                                     {{"Register, page %", false}},
+                                     {{"D:\\Registers\\Pilots.doc %/12", false}},
                                      {{"\xA9 Harbour Traders, page %", true}},
                                      {{"Act of the harbour, page %", false}},
                                      {{"% www.harbour.org", false}}};

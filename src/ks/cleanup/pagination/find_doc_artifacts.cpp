@@ -226,7 +226,7 @@ bool zqFindDocArtifacts::Process(zqCSO* document) {
       } else if (table->m_cells.empty() || EdgeOf(table->m_rect, end) == 0) {
         texts.AddTable(*table);
       } else {
-        for (zqPGData* row : tables[table] = RowsOf(*table, made)) texts.Add(*row, zqRunningTexts::kPlain);
+        for (zqPGData* row : tables[table] = RowsOf(*table, made)) texts.Add(*row, zqRunningTexts::kRow);
       }
     }
   }

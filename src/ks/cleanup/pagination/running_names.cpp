@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/letter_case.h"
 #include "ks/cleanup/pagination/page_words.h"
 #include "ks/cleanup/pagination/running_texts.h"
 #include "ks/cleanup/pagination/running_words.h"
@@ -185,11 +186,51 @@ void zqRunningTexts::KeepFirstHeads() {
   }
 }
 
+/// What names most pages beside their numbers, as the journal or the system that a document is from, and has
+/// several words that no other text says. The name of a document itself is heard in its title, though in
+/// another order, and the path of its file is for who wrote it.
+std::set<size_t> zqRunningTexts::FindUnsaidNames() const {
+  constexpr size_t kShortest = 4;  // of the words that count, in letters
+  constexpr size_t kFewest = 2;
+  std::map<size_t, std::set<std::wstring>> names;
+  for (const Page& page : m_pages) {
+    for (const Text& text : page.texts) {
+      if (text.isRow) names[text.words].clear();  // it is heard with its table, though a line on other pages
+      if (text.side == kNoSide || !text.recurs || !text.countsOn || text.isSlanted ||
+          names.contains(text.words) || 3 * m_uses.at(text.words).pages < 2 * m_pages.size())
+        continue;
+      std::set<std::wstring>& words = names[text.words];
+      const zqTmpStr<wchar_t> name = text.record->m_unicode.Get();
+      const std::wstring small = zqInSmallLetters(View(name));
+      if (small.find(L'\\') != small.npos) continue;
+      for (auto start = small.begin(); start != small.end();) {
+        const auto end = std::find_if_not(start, small.end(), IsLetter);
+        if (std::wstring word(start, end); word.size() >= kShortest && !zqIsNamedNumber(word + L'1'))
+          words.insert(std::move(word));
+        start = std::find_if(end, small.end(), IsLetter);
+      }
+    }
+  }
+  std::erase_if(names, [](const auto& name) { return name.second.size() < kFewest; });
+  if (names.empty()) return {};
+  for (const zqPGData* record : HeardTexts(0, m_pages.size())) {
+    const std::wstring said = zqSignsOf(View(record->m_unicode.Get()));
+    for (auto& name : names)
+      std::erase_if(name.second, [&](const std::wstring& word) { return said.find(word) != said.npos; });
+  }
+  std::set<size_t> unsaid;
+  for (const auto& name : names) {
+    if (name.second.size() >= kFewest) unsaid.insert(name.first);
+  }
+  return unsaid;
+}
+
 /// All else that only running texts say, such as the telephones of a letter's sender, is heard behind the
 /// text of the last page that has it, where no sentence goes on: all of that foot, as names and numbers stand
 /// apart there. Beside the number of the page that is only how somebody is reached or paid, whose the
-/// document is, or the day or month from which it is, no title.
+/// document is, the day or month from which it is, or a name that is said nowhere else, no title.
 void zqRunningTexts::KeepLastFeet() {
+  const std::set<size_t> names = FindUnsaidNames();
   std::vector<std::vector<Text*>> last;      // by pages
   std::map<const Text*, std::wstring> news;  // what they say
   for (auto page = m_pages.rbegin(); page != m_pages.rend(); ++page) {
@@ -201,7 +242,9 @@ void zqRunningTexts::KeepLastFeet() {
       const int32_t month = text.countsOn ? MonthIn(View(words)) : 0;
       const bool tellsMonth = month > 0 && !page->numbers.contains(month);
       const bool tellsOwner = View(words).find(L'\u00A9') != std::wstring_view::npos;
-      if (text.countsOn && day.empty() && !tellsMonth && !tellsOwner && !IsContact(*text.record)) continue;
+      if (text.countsOn && day.empty() && !tellsMonth && !tellsOwner && !names.contains(text.words) &&
+          !IsContact(*text.record))
+        continue;
       if (!IsNew(text) || (!m_heardOnce.insert(text.words).second && text.countsOn)) continue;
       feet.push_back(&text);
       news[&text] = !day.empty()    ? zqSignsOf(day)

@@ -41,6 +41,7 @@ void zqRunningTexts::Add(zqPGData& record, Kind kind) {
   text.numbers = words.numbers;
   text.beginsWithNumber = words.beginsWithNumber;
   text.isArtifact = kind == kArtifact;
+  text.isRow = kind == kRow;
   text.isNote = kind == kNote || kind == kLikeNote;
   text.hasMark = kind == kNote;
   text.isSlanted = record.m_orientation == zqOrientOther;

@@ -36,8 +36,9 @@ class zqRunningTexts {
       : m_pages(static_cast<size_t>(pages)), m_sheet(sheet), m_isWide(sheet.Width() > sheet.Height()) {}
 
   /// What is known of a text: its page has made it an artifact, so that it only bears witness, the text
-  /// refers to it, or it looks like a note, though no mark of it was found.
-  enum Kind { kPlain, kArtifact, kNote, kLikeNote };
+  /// refers to it, it looks like a note, though no mark of it was found, or it is the row of a table, which
+  /// is heard as a whole.
+  enum Kind { kPlain, kArtifact, kNote, kLikeNote, kRow };
   /// The record must outlive the answer.
   void Add(zqPGData& record, Kind kind);
   /// The text of tables is not known, but that the page has some.
@@ -71,6 +72,7 @@ class zqRunningTexts {
     bool isSlanted = false;  ///< as a stamp across the page
     bool isInBar = false;    ///< beside the slides, where their outline may stand
     bool isArtifact = false;
+    bool isRow = false;          ///< of a table
     bool isNote = false;         ///< to which the text refers
     bool hasMark = false;        ///< the text has its number, raised
     bool isBelowTables = false;  ///< wherever its place says the same: it may be a note on these
@@ -161,6 +163,7 @@ class zqRunningTexts {
   bool NamesPart(const Text& head) const;
   bool BeginsLetter(size_t number) const;
   void KeepFirstHeads();
+  std::set<size_t> FindUnsaidNames() const;
   void KeepLastFeet();
 
   static bool AreClose(const zqSegm& a, const zqSegm& b);
