@@ -122,6 +122,14 @@ zqWrapText::Joins zqWrapText::FindJoins(const std::vector<const zqCSO*>& figures
   Joins joins = FindContinued(previous, paragraph, next);
   if (!joins.previous && !joins.next) return {};
 
+  const auto reach = [&](const zqParagraph* neighbour, const zqParagraph* other) {
+    for (const zqParagraph* p : {static_cast<const zqParagraph*>(&paragraph), neighbour, other}) {
+      const auto leading = p != nullptr ? static_cast<int32_t>(p->m_leading + 0.5f) : 0;
+      if (leading != 0) return leading;
+    }
+    return paragraph.Block();
+  };
+
   // The figure must reach over all of the paragraph but a line at its ends, and stand in the neighbour's way.
   const zqRect& first = LinesOf(paragraph).front()->m_visRect;
   const auto line = static_cast<int32_t>(static_cast<float>(paragraph.Block(&first)) * 1.2f + 0.5f);
@@ -138,23 +146,17 @@ zqWrapText::Joins zqWrapText::FindJoins(const std::vector<const zqCSO*>& figures
       return paragraph.End(&other.m_visRect) >= paragraph.Start(&r) &&
              paragraph.End(&r) >= paragraph.Start(&other.m_visRect);
     };
+    // Where another line would have stood beside the figure, the text has ended, or another one begins.
     joins.previous = joins.previous && before <= top && before >= paragraph.After(&previous->m_visRect) &&
-                     isInTheWayOf(*previous);
-    joins.next =
-        joins.next && after >= bottom && after <= paragraph.Before(&next->m_visRect) && isInTheWayOf(*next);
+                     isInTheWayOf(*previous) && int64_t{paragraph.Before()} - before < reach(previous, next);
+    joins.next = joins.next && after >= bottom && after <= paragraph.Before(&next->m_visRect) &&
+                 isInTheWayOf(*next) && int64_t{after} - paragraph.After() < reach(next, previous);
   }
   if (!wrapped) return {};
 
   // Of two neighbours the paragraph belongs to the nearer one, unless both are about as near.
   const int64_t gapAbove = previous != nullptr ? top - paragraph.After(&previous->m_visRect) : 0;
   const int64_t gapBelow = next != nullptr ? paragraph.Before(&next->m_visRect) - bottom : 0;
-  const auto reach = [&](const zqParagraph* neighbour, const zqParagraph* other) {
-    for (const zqParagraph* p : {static_cast<const zqParagraph*>(&paragraph), neighbour, other}) {
-      const auto leading = p != nullptr ? static_cast<int32_t>(p->m_leading + 0.5f) : 0;
-      if (leading != 0) return leading;
-    }
-    return paragraph.Block();
-  };
   if (joins.previous) {
     const int64_t distance = reach(previous, next);
     joins.previous = gapAbove <= distance + (next != nullptr ? gapBelow : distance);
