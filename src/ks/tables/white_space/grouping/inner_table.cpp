@@ -246,9 +246,33 @@ std::optional<zqInnerTable> BeWSTableRegion(zqWSTPage& page, const zqLineMatrix&
   return zqInnerTable{std::move(text), verdict.columns};
 }
 
+zqRect PlaceOfRows(const zqLineMatrix& rows) {
+  zqRect place;
+  for (const zqWSTLine& row : rows) Grow(place, row.bounds);
+  return place;
+}
+
+bool IsDrawnOn(zqWSTPage& page, const zqRect& place) {
+  return !page.objects.Overlapping(place, zqAnyDiagram | zqTypeImage).empty();
+}
+
+/// What a region has for a table from side to side: all, but for the figures that stand beside its rows.
+/// Small ones, such as signs, belong to these.
+zqSegm RoomFor(zqWSTPage& page, zqCSO& region, const zqRect& rows) {
+  zqSegm room = PlaceOf(region).XProj();
+  if (MayHoldTable(page, region)) return room;
+  for (zqCSO* figure : page.objects.Overlapping(RectOver(rows.YProj(), room), zqAnyDiagram | zqTypeImage)) {
+    const zqRect place = PlaceOf(*figure);
+    if (place.right < rows.left) room.start = std::max(room.start, place.right + 1);
+    if (place.left > rows.right) room.end = std::min(room.end, place.left - 1);
+  }
+  return room;
+}
+
 /// Answers the table's rectangle.
-std::optional<zqRect> MarkWSTable(zqWSTPage& page, zqCSO& region, const zqSegm& rows) {
-  zqRect table = PlaceOf(region);
+std::optional<zqRect> MarkWSTable(zqWSTPage& page, zqCSO& region, const zqTextBlock& text) {
+  const zqSegm rows = Extent(text.ySegs);
+  zqRect table = RectOver(PlaceOf(region).YProj(), RoomFor(page, region, PlaceOfRows(text.matrix)));
   if (rows.start == table.top || rows.end != table.bottom) table.bottom = rows.end + 1;
   table.top = rows.start;
   zqCSO* const alone[] = {&region};
@@ -365,7 +389,7 @@ void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t min
   }
   TakeHeadIn(page, region, inner);
   TakeTurnedHeadsIn(region, inner.text);
-  const auto rect = MarkWSTable(page, region, Extent(inner.text.ySegs));
+  const auto rect = MarkWSTable(page, region, inner.text);
   if (!rect) return;
   zqTableLayout table{*rect, inner.columns, inner.text.ySegs, minLineHeight};
   table.rowsAreKnown = inner.rowsAreKnown;
@@ -380,8 +404,10 @@ void RuleTable(zqWSTPage& page, const zqLineMatrix& matrix, zqTableLayout table)
 void CutOutTables(zqWSTPage& page, const std::function<std::optional<zqInnerTable>(zqCSO&)>& findIn) {
   std::unordered_set<uint32_t> regions, tables;  // that have had their turn, and by their first line
   const auto cutOneOut = [&](zqCSO* region) {
-    if (!regions.insert(region->m_serial).second || !MayHoldTable(page, *region)) return false;
+    if (!regions.insert(region->m_serial).second || !MayHoldTableAmidFigures(page, *region)) return false;
     const auto table = findIn(*region);
+    if (table && IsDrawnOn(page, PlaceOfRows(table->text.matrix)) && !MayHoldTable(page, *region))
+      return false;
     if (!table || !tables.insert(table->text.matrix.front().lines.front().line->m_serial).second)
       return false;
     CutOutTable(page, *region, *table, table->text.minLineHeight);

@@ -152,11 +152,13 @@ void stacks::MakeRegMatrix(zqWSTPage& page) {
 }
 
 bool MayHoldTable(zqWSTPage& page, zqCSO& region) {
-  if (page.noTables.contains(region.m_serial) || region.HasDescendentsOfType(zqTypeTable) ||
-      !FormFields(region).empty())
-    return false;
   const bool plainText = !region.HasDescendentsOfType(zqTypeFigure) && !IntersectGraphic(page, region);
-  return (plainText || BeIgnorableFigure(page, region)) && !GetTocRegionInfo(page, region);
+  return MayHoldTableAmidFigures(page, region) && (plainText || BeIgnorableFigure(page, region));
+}
+
+bool MayHoldTableAmidFigures(zqWSTPage& page, zqCSO& region) {
+  return !page.noTables.contains(region.m_serial) && !region.HasDescendentsOfType(zqTypeTable) &&
+         FormFields(region).empty() && !GetTocRegionInfo(page, region);
 }
 
 bool Continues(zqWSTPage& page, const zqRect& upper, const zqRect& lower, int32_t minLineHeight, bool ruled) {
