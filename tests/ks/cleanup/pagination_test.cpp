@@ -1350,25 +1350,29 @@ TEST(Pagination, TheTitleOfASlideMayBeSmallerThanItsTextAndSaidInIt) {
 }
 
 // It may stand on several slides, but what most of them have is the name of the talk, unless they are the
-// steps in which one is built up.
+// steps in which one is built up. Without numbers these are told by their text.
 TEST(Pagination, TheLargestLineOfASlideIsItsTitleThoughHardlyLarger) {
-  for (const auto& [last, steps] : {std::pair(4, 1), std::pair(7, 1), std::pair(7, 4)}) {
+  const struct {
+    int32_t last, steps;
+    bool isCounted = true;
+  } cases[] = {{4, 1}, {7, 1}, {7, 4}, {7, 1, false}, {7, 4, false}};
+  for (const auto& [last, steps, isCounted] : cases) {
     Document document(8);
     document.root->SetRect({0, 4000, 0, 7000}, zqPathBoth);
     std::vector<const zqPGData*> titles;
     for (int32_t page = 0; page < 8; ++page) {
-      const std::string text(100, static_cast<char>('a' + page));
+      const std::string text(100, static_cast<char>('a' + (isCounted ? page : page / steps)));
       document.Add(page, text, kBody, {1500, 3600, 600, 6500}, 20).m_lineCount = 6;
       const bool isSame = page > 1 && page <= last;
       titles.push_back(&document.Add(page, isSame || last == 7 ? "Sampling" : text.substr(0, 9), kTop,
                                      {300, 440, 600, 1500}, 21));
-      document.Add(page, std::to_string(page / steps + 1), kTop, {3800, 3860, 6000, 6060}, 8);
+      if (isCounted) document.Add(page, std::to_string(page / steps + 1), kTop, {3800, 3860, 6000, 6060}, 8);
     }
     ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
     for (const zqPGData* title : titles)
       EXPECT_EQ(zqIsPageLocation(title->m_artifactLocation),
                 last == 7 && steps == 1 && title != titles.front())
-          << last << ", " << steps << " on page " << title->m_page;
+          << last << ", " << steps << ", " << isCounted << " on page " << title->m_page;
   }
 }
 
