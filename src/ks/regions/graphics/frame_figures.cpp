@@ -1,6 +1,10 @@
 #include "ks/regions/graphics/frame_figures.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <utility>
+#include <vector>
 
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
@@ -103,6 +107,37 @@ bool FrameItselfIsDrawing(const zqGraphicElem& frame, const zqRect& interior, Ce
   count(frame);
   for (const zqGraphicElem* component : frame.components) count(*component);
   return paths > kFewPaths && paths > lines;
+}
+
+/// Whether short rules of one length lead away from a side of the frame, as the marks of an axis do. Then it
+/// goes round a chart, be there only a few points in it.
+bool HasMarksOfAxis(const zqRegionPage& page, const zqRect& frame) {
+  constexpr int kFewest = 3;
+  constexpr int32_t kRounding = 8;  // units
+  constexpr int32_t kWhole = 80;    // percent
+  constexpr int32_t kShort = 8;     // times in the frame
+  std::vector<const zqCSO*> parts;
+  for (const zqGraphicElem& element : Principals(page)) {
+    if (!RectsOverlap(Inflated(frame, kRounding), element.rect)) continue;
+    parts.push_back(element.cso);
+    for (const zqGraphicElem* component : element.components) parts.push_back(component->cso);
+  }
+  // The marks may have been taken for a part of the frame.
+  const auto isBox = [&](const zqCSO* part) {
+    return frame.Contains(part->m_visRect, 100) && part->m_visRect.Contains(frame, kWhole);
+  };
+  const auto drawn = std::ranges::find_if(parts, isBox);
+  const zqRect box = drawn == parts.end() ? frame : (*drawn)->m_visRect;
+  std::map<std::pair<bool, int32_t>, int> marks;  // by their direction and length
+  return std::ranges::any_of(parts, [&](const zqCSO* part) {
+    const zqRect& place = part->m_visRect;
+    const bool isBelow = std::abs(place.top - box.bottom) <= kRounding &&
+                         segm::Covers(box.XProj(), place.XProj()) && place.Height() > place.Width();
+    const bool isBeside = std::abs(place.right - box.left) <= kRounding &&
+                          segm::Covers(box.YProj(), place.YProj()) && place.Width() > place.Height();
+    return part->IsOfType(zqAnyRule) && (isBelow || isBeside) &&
+           kShort * LongerSide(place) < ShorterSide(box) && ++marks[{isBelow, LongerSide(place)}] == kFewest;
+  });
 }
 
 /// Whether the figures and pictures in a frame outweigh its text.
@@ -251,7 +286,7 @@ bool EvalGraphicsInsideFrame(zqRegionPage& page, const zqComplex& frame, int32_t
   const bool textFrame = census.Graphics() <= kMostGraphics && census.tints <= kMostTints &&
                          linesInside - linesOnRing > kMuchText;
   if (textFrame) return false;
-  return isDrawing || census.IsStronglyGraphic() ||
+  return isDrawing || census.IsStronglyGraphic() || HasMarksOfAxis(page, outer) ||
          PicturesPrevail(census, AreaOf(interior), linesInside, linesOnRing);
 }
 
