@@ -247,6 +247,29 @@ std::vector<zqCSO*> CutOut(zqWSTPage& page, std::span<zqCSO* const> regions, std
   return {contents.begin(), contents.end()};
 }
 
+/// Several pages, such as "12, 31".
+bool ArePages(std::string_view text) {
+  return ConsistsOf(text, "0123456789, \x96") && TrimStart(text, zqCharSpace).find(", ") != text.npos;
+}
+
+/// Whether dots lead from a word to several pages, as in an index.
+bool LeadsToPages(const zqWSTLine& row) {
+  bool isLed = false;
+  for (const zqWSTText* text : InReadingOrder(row)) {
+    const std::string_view words = TrimEnd(text->text, zqCharSpace);
+    const size_t behind = words.find_last_of(zqLeaderSigns.substr(1)) + 1;
+    const bool hasLeader = IsLeader(words) || HasFiveDots(words);
+    if ((isLed || hasLeader) && ArePages(words.substr(behind))) return true;
+    isLed = hasLeader && behind == words.size();
+  }
+  return false;
+}
+
+bool HoldsIndex(zqCSO& region) {
+  constexpr ptrdiff_t kFewest = 2;  // entries
+  return std::ranges::count_if(CollectTextLines(UprightLines(region)), LeadsToPages) >= kFewest;
+}
+
 }  // namespace
 
 void SeparateContents(zqWSTPage& page) {
@@ -266,6 +289,8 @@ void SeparateContents(zqWSTPage& page) {
   if (const std::vector<zqCSO*> regions = page.objects.Blocks(zqTypeRegion);
       found.empty() && regions.size() > 1)
     CutOut(page, regions, titles);
+  for (zqCSO* region : page.objects.Blocks(zqTypeRegion))
+    if (HoldsIndex(*region)) page.noTables.insert(region->m_serial);
 }
 
 }  // namespace wst
