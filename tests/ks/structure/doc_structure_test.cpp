@@ -2889,6 +2889,28 @@ TEST_F(DocStructure, ContentsNestGetTheirCaptionAndLeaveTheBookAlone) {
                 book + " TOCI:Stray");
 }
 
+TEST_F(DocStructure, OnlyContentsAreFollowedByOthersThatCountFromTheFirstPage) {
+  constexpr Style kLine{.lines = 1};
+  const std::vector<std::pair<const char*, Style>> pages[] = {
+      {{"Boats 4", kEntry}, {"Nets 9", kEntry}, {"Pictures", kLine}, {"Hull 5", kEntry}, {"Sail 8", kEntry}},
+      // In an index the pages fall now and then, and a line that leads to one is an entry.
+      {{"Anchor 15", kEntry}, {"Boats 9", kEntry}, {"Land", kLine}, {"House 5", kEntry}, {"Pier 8", kEntry}},
+      {{"Anchor 4", kEntry}, {"Boats 15", kEntry}, {"Land", kLine}, {"House 9", kEntry}, {"Pier 8", kEntry}},
+      {{"Anchor 4", kEntry}, {"Boats 15", kEntry}, {"Deck . . . . . 2, 9", kLine}, {"Pier 8", kEntry}}};
+  for (const auto& lines : pages) {
+    Add("text");
+    TurnTo(page + 1);
+    MarkContentsPage();
+    for (const auto& line : lines) Add(line.first, line.second);
+    TurnTo(page + 1);
+  }
+  EXPECT_EQ(Analyse(),
+            "P:text TOC[TOCI:Boats TOCI:Nets TOCI:Hull TOCI:Sail] Part[H1:Pictures "
+            "P:text TOC[TOCI:Anchor TOCI:Boats TOCI:Land TOCI:House TOCI:Pier] "
+            "P:text TOC[TOCI:Anchor TOCI:Boats TOCI:Land TOCI:House TOCI:Pier] "
+            "P:text TOC[TOCI:Anchor TOCI:Boats TOCI:Deck TOCI:Pier]]");
+}
+
 TEST_F(DocStructure, ContentsWithoutPagesNameWhatStandsFurtherOn) {
   constexpr Style kLine{.lines = 1};
   Add("Contents", kLarge);

@@ -89,7 +89,7 @@ bool zqParagraphIndex::IsInContents(uint32_t slot) const {
 
 bool zqParagraphIndex::NamesNextList(uint32_t slot) const {
   const zqPGData* const record = CurrPGData(slot);
-  if (record == nullptr || record->m_type != zqTextBody) return false;
+  if (record == nullptr || record->m_type != zqTextBody || HasFiveDots(record->m_text)) return false;
   uint32_t entry = NextSlot(slot);
   const zqPGData* const first = CurrPGData(entry);
   const bool isPart = first != nullptr && first->m_type == zqTextTocItem && PageOf(first) == 0;
@@ -101,7 +101,21 @@ bool zqParagraphIndex::NamesNextList(uint32_t slot) const {
   uint32_t last = PrevSlot(slot);
   for (int32_t i = 0; i < kMostOthers && last != 0 && CurrPGData(last)->m_type != zqTextTocItem; ++i)
     last = PrevSlot(last);
-  return next < PageOf(CurrPGData(last));
+  return next < PageOf(CurrPGData(last)) && CountsPages(last) && CountsPages(entry);
+}
+
+bool zqParagraphIndex::CountsPages(uint32_t entry) const {
+  const auto isEntry = [this](uint32_t slot) {
+    const zqPGData* const record = CurrPGData(slot);
+    return record != nullptr && record->m_type == zqTextTocItem;
+  };
+  while (isEntry(PrevSlot(entry))) entry = PrevSlot(entry);
+  for (int32_t before = 0; isEntry(entry); entry = NextSlot(entry)) {
+    const int32_t page = PageOf(CurrPGData(entry));
+    if (page != 0 && page < before) return false;
+    before = std::max(before, page);
+  }
+  return true;
 }
 
 bool zqParagraphIndex::NamesContents(uint32_t slot) const {

@@ -103,6 +103,8 @@ class zqParagraphIndex {
   zqPGData* RecordOf(const zqCSO& object) const { return CurrPGData(SlotOf(object)); }
 
  private:
+  /// Whether the pages rise from entry to entry of one list. Those of an index fall now and then.
+  bool CountsPages(uint32_t entry) const;
   bool IsFact(uint32_t slot, bool isNameBelow) const;
   /// Whether a value stands above its name, in clearly larger letters, as it may in a form.
   bool IsAboveItsName(uint32_t slot) const;
