@@ -24,9 +24,11 @@ bool IsPoint(const zqTextRun& run) {
   return kWriting.find(sign) == kWriting.npos;
 }
 
-/// Whether a letter beside a sum tells the size of its formula, as the index of one before it does not.
+/// Whether a letter beside a sum tells the size of its formula, as the index of one before it does not, nor
+/// an upper limit, whose baseline is above the middle.
 bool IsSummand(const zqTextRun& sum, zqTextRun& letter) {
-  return IsBesideMiddle(sum, letter) && std::ranges::none_of(zqRunsOf(*LineOf(letter)), [&](zqTextRun* run) {
+  return IsBesideMiddle(sum, letter) && letter.BaseLine(false) > sum.m_visRect.Center().y &&
+         std::ranges::none_of(zqRunsOf(*LineOf(letter)), [&](zqTextRun* run) {
            return HasLetters(run) && zqIsScriptSize(EmOf(letter), EmOf(*run));
          });
 }
