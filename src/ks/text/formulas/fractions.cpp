@@ -72,8 +72,14 @@ Part PartOf(const PageRuns& page, const zqRect& bar, bool upper) {
     const int32_t em = part.em > 0 && !HasLetters(run) ? part.em : std::max(part.em, EmOf(*run));
     // A lowered letter stands farther from the bar, but beside others, and so does the upper limit of a sum.
     const int64_t beside = part.runs.empty() ? 0 : zqYProjOverlap(r, part.rect);
+    const auto hangsOn = [&](const zqTextRun* letter) {  // as a high exponent does on what it stands behind
+      const zqRect before = page.PlaceOf(*letter);
+      return zqIsScriptSize(EmOf(*run), EmOf(*letter)) && zqYProjOverlap(r, before) > 0 &&
+             4 * std::abs(int64_t{r.left} - before.right) <= EmOf(*run);
+    };
     if (100 * gapTo(r) > int64_t{kFarthest} * em &&
-        (zqIsScriptSize(EmOf(*run), letters) ? 4 : 2) * beside < std::max(r.Height(), 1))
+        (zqIsScriptSize(EmOf(*run), letters) ? 4 : 2) * beside < std::max(r.Height(), 1) &&
+        std::ranges::none_of(part.runs, hangsOn))
       return false;
     // Larger letters right behind these, away from the bar, are the next line, as in a table of fractions.
     if (letters > 0 && beside <= 0 && HasLetters(run) && zqIsScriptSize(letters, EmOf(*run))) return false;
