@@ -186,11 +186,17 @@ int32_t LargestEm(zqTextLine& line) {
 int32_t LetterSize(const PageRuns& page, zqTextRun& run) {
   if (HasLetters(&run)) return EmOf(run);
   const bool isSum = HasLimits(run);
-  int32_t em = 0;
-  for (zqTextRun* other : isSum ? page.Near(Inflated(run.m_visRect, EmOf(run), 0)) : zqRunsOf(*LineOf(run)))
-    if (HasLetters(other) && !other->m_formula.IsValid() && (!isSum || IsSummand(run, *other)))
-      em = std::max(em, EmOf(*other));
-  return em == 0 && isSum ? EmOf(run) : em;
+  const auto largestOf = [&](const std::vector<zqTextRun*>& others, bool beside) {
+    int32_t em = 0;
+    for (zqTextRun* other : others)
+      if (HasLetters(other) && !other->m_formula.IsValid() && (!beside || IsSummand(run, *other)))
+        em = std::max(em, EmOf(*other));
+    return em;
+  };
+  const int32_t besideSum = isSum ? largestOf(page.Near(Inflated(run.m_visRect, EmOf(run), 0)), true) : 0;
+  // Its limits may keep all letters away from it. Then those before it in its line tell.
+  const int32_t em = besideSum > 0 ? besideSum : largestOf(zqRunsOf(*LineOf(run)), false);
+  return isSum ? std::max(em, besideSum > 0 ? 0 : EmOf(run)) : em;
 }
 
 int32_t LineSize(const PageRuns& page, zqTextLine& line) {
