@@ -96,11 +96,13 @@ bool GoesOnFrom(const PageRuns& page, const Script& script, zqTextRun& run) {
          });
 }
 
-/// Whether a few letters stand below the middle of a name in a run, closer than two lines of text can.
+/// Whether a few letters stand below the middle of a name in a run, or of its last word as in "arg min",
+/// closer than two lines of text can.
 bool IsBelowName(const Script& script, const zqRect& name, zqTextRun& run) {
   const int64_t em = EmOf(run), down = int64_t{script.letter->BaseLine(false)} - run.BaseLine(false);
-  return zqIsScriptSize(script.em, em) && 3 * down > em && 10 * down < 9 * em &&
-         2 * std::abs(int64_t{script.rect.Center().x} - name.Center().x) <= em;
+  const int64_t behindMiddle = int64_t{script.rect.Center().x} - name.Center().x;
+  return zqIsScriptSize(script.em, em) && 3 * down > em && 10 * down < 9 * em && 2 * behindMiddle >= -em &&
+         2 * behindMiddle <= std::max<int64_t>(em, name.Width() - em);
 }
 
 /// Whether the text goes on above some letters, which leaves no room for an index: they are in another line,
