@@ -164,7 +164,11 @@ bool HasSum(const zqTextRun& run) {
     return (c >= L'\u220F' && c <= L'\u2211') || (c >= L'\u222B' && c <= L'\u2233') ||
            (c >= L'\u22C0' && c <= L'\u22C3');
   };
-  return std::ranges::any_of(View(run.m_unicode), isOne);
+  // A union of many sets is a taller sign than that of two, but fonts may call both the same.
+  constexpr std::wstring_view kOfTwo = L"\u2227\u2228\u2229\u222A\u228E\u2294\u2295\u2297\u2299";
+  const zqTmpStr<wchar_t> text = Trimmed(run.m_unicode);
+  return std::ranges::any_of(View(text), isOne) || (text.length() == 1 && IsOneOf(text[0], kOfTwo) &&
+                                                    10 * int64_t{run.m_visRect.Height()} > 11 * EmOf(run));
 }
 
 bool HasLimits(const zqTextRun& run) { return HasSum(run) || IsName(run); }
