@@ -251,8 +251,13 @@ bool HasFormula(zqTextLine& line) {
     return c == kMathematical || IsRelation(c) || (c >= L'\u0300' && c <= L'\u036F') ||
            (c >= L'\u20D0' && c <= L'\u20FF');
   };
+  // As the hat over several letters, which is drawn apart from them.
+  const auto isAccent = [](const zqTmpStr<wchar_t>& text) {
+    return text.length() == 1 && IsOneOf(text[0], L"\u02C6\u02DC");
+  };
   return HasParts(line) || std::ranges::any_of(zqRunsOf(line), [&](const zqTextRun* run) {
-           return std::ranges::any_of(View(run->m_unicode), isSign) || HasSum(*run);
+           return std::ranges::any_of(View(run->m_unicode), isSign) || isAccent(Trimmed(run->m_unicode)) ||
+                  HasSum(*run);
          });
 }
 
