@@ -376,7 +376,15 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   block->end = EndWithDetails(matrix, block->first, block->end);
   const auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
   if (found) CutOutTable(page, region, *found, minLineHeight);
-  return found.has_value();
+  if (found || state.dashFramed) return found.has_value();
+  // Rows that are no table say nothing of those above and below them, but where a line of text parts these.
+  const auto isText = [](const zqWSTLine& row) { return row.lines.size() == 1; };
+  const auto isAmong = [&](auto first, auto end) {
+    return MakeInnerTable(page, region, {first, end}, gapCount, minLineHeight, state);
+  };
+  const auto first = matrix.begin() + block->first, end = matrix.begin() + block->end;
+  return isAmong(matrix.begin(), std::find_if(std::reverse_iterator(first), matrix.rend(), isText).base()) ||
+         isAmong(std::find_if(end, matrix.end(), isText), matrix.end());
 }
 
 void CutOutTable(zqWSTPage& page, zqCSO& region, zqInnerTable inner, int32_t minLineHeight) {
