@@ -247,27 +247,36 @@ std::vector<zqCSO*> CutOut(zqWSTPage& page, std::span<zqCSO* const> regions, std
   return {contents.begin(), contents.end()};
 }
 
-/// Several pages, such as "12, 31".
-bool ArePages(std::string_view text) {
-  return ConsistsOf(text, "0123456789, \x96") && TrimStart(text, zqCharSpace).find(", ") != text.npos;
-}
+bool ArePages(std::string_view text) { return ConsistsOf(text, "0123456789, \x96"); }
 
-/// Whether dots lead from a word to several pages, as in an index.
-bool LeadsToPages(const zqWSTLine& row) {
+/// Where a row has the several pages that dots lead to, as in an index; its end for none.
+size_t FindPages(std::span<const zqWSTText* const> row) {
   bool isLed = false;
-  for (const zqWSTText* text : InReadingOrder(row)) {
-    const std::string_view words = TrimEnd(text->text, zqCharSpace);
+  for (size_t i = 0; i < row.size(); ++i) {
+    const std::string_view words = TrimEnd(row[i]->text, zqCharSpace);
     const size_t behind = words.find_last_of(zqLeaderSigns.substr(1)) + 1;
+    const std::string_view rest = TrimStart(words.substr(behind), zqCharSpace);
     const bool hasLeader = IsLeader(words) || HasFiveDots(words);
-    if ((isLed || hasLeader) && ArePages(words.substr(behind))) return true;
-    isLed = hasLeader && behind == words.size();
+    if ((isLed || hasLeader) && ArePages(rest) && rest.find(", ") != rest.npos) return i;
+    isLed = hasLeader && rest.empty();
   }
-  return false;
+  return row.size();
 }
 
+/// Whether a region is a column of an index. Several side by side are told by their cells.
 bool HoldsIndex(zqCSO& region) {
-  constexpr ptrdiff_t kFewest = 2;  // entries
-  return std::ranges::count_if(CollectTextLines(UprightLines(region)), LeadsToPages) >= kFewest;
+  constexpr int32_t kFewest = 2;  // entries
+  int32_t entries = 0;
+  for (const zqWSTLine& row : CollectTextLines(UprightLines(region))) {
+    const std::vector<const zqWSTText*> texts = InReadingOrder(row);
+    const size_t pages = FindPages(texts);
+    const size_t behind = std::min(pages + 1, texts.size());
+    if (!std::all_of(texts.begin() + static_cast<ptrdiff_t>(behind), texts.end(),
+                     [](const zqWSTText* text) { return ArePages(text->text); }))
+      return false;
+    entries += pages < texts.size();
+  }
+  return entries >= kFewest;
 }
 
 }  // namespace
