@@ -320,6 +320,13 @@ class Page {
         continue;
       m_pieces[i - 1].isMixed = m_pieces[i].isMixed = true;
     }
+    // A name in the margin is painted with the line of the text that it stands before.
+    for (size_t i = 1; i < painted.size(); ++i) {
+      const Piece &text = painted[i - 1], &name = painted[i];
+      m_pieces[i].isMixed |= name.IsTyped() && !text.IsTyped() && !text.IsNumber() &&
+                             std::abs(text.baseline - name.baseline) <= std::max(text.size, name.size) / 3 &&
+                             name.rect.right <= text.rect.left;
+    }
     // In a table of commands so are the typed words before such a one, in row after row.
     constexpr ptrdiff_t kFewestRows = 3;
     std::vector<size_t> before;
