@@ -26,12 +26,15 @@ struct Area {
               edges.PosInline(kOverlapPercent, o.m_visRect)),
         start(edges.Start(o.m_visRect)) {}
 
-  /// No order: of two that overlap and start together, neither stays before the other.
+  /// No order: of two that overlap, one may start further back and the other higher. Where both start
+  /// together, the higher one stays before the other, as a column does before a text that another layer has
+  /// amid it.
   bool StaysBefore(const Area& other) const {
     if (across.end < other.across.start) return true;
     if (other.across.end < across.start) return false;
     if (along.end < other.along.start) return true;
-    return other.along.end >= along.start && start < other.start;
+    return other.along.end >= along.start &&
+           (start < other.start || (start == other.start && across.start < other.across.start));
   }
 
   zqCSO* object;
