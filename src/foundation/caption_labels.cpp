@@ -39,6 +39,10 @@ constexpr std::wstring_view kFigureWords[] = {
     L"תמונה",      L"تصویر",        L"図",          L"图",         L"圖",
     L"附图",       L"附圖",         L"写真",        L"照片",       L"그림",
     L"사진",       L"ภาพที่",         L"รูปที่"};
+constexpr std::wstring_view kListingWords[] = {
+    L"listing",   L"listado",   L"listagem",  L"listato",  L"algorithm", L"algorithmus", L"algorithme",
+    L"algoritmo", L"algoritme", L"algoritmi", L"algorytm", L"algoritam", L"algoritmus",  L"algoritm",
+    L"algoritma", L"quelltext", L"quellcode", L"листинг",  L"алгоритм",  L"αλγόριθμος"};
 
 constexpr std::wstring_view kBlanks = L" \t\u00A0\u2002\u2003\u2009\u202F\u3000";
 constexpr std::wstring_view kAfterNumber = L".:)]|-\u2010\u2013\u2014\u3001\u3002\uFF0E\uFF1A";
@@ -103,6 +107,7 @@ zqCaptionLabel CaptionLabelOf(std::wstring_view text) {
     std::unordered_map<std::wstring_view, zqCaptionOf> all;
     for (const std::wstring_view name : kTableWords) all.emplace(name, zqCaptionOf::kTable);
     for (const std::wstring_view name : kFigureWords) all.emplace(name, zqCaptionOf::kFigure);
+    for (const std::wstring_view name : kListingWords) all.emplace(name, zqCaptionOf::kListing);
     return all;
   }();
   const auto named = kinds.find(word);

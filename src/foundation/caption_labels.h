@@ -3,7 +3,8 @@
 #include <string_view>
 
 /// What a text names that begins like a caption: "Figure 2. The harbour", "Table 3: Members by town".
-enum class zqCaptionOf : std::uint8_t { kNothing, kFigure, kTable };
+/// A listing is a program, which is told as text.
+enum class zqCaptionOf : std::uint8_t { kNothing, kFigure, kTable, kListing };
 
 struct zqCaptionLabel {
   zqCaptionOf names = zqCaptionOf::kNothing;

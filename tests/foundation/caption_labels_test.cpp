@@ -24,7 +24,10 @@ TEST(CaptionLabels, ALabelHasAWordAndANumberAndThenATitle) {
                {L"\u88681-2\uFF1A\u4F1A\u5458", kTable},
                {L"\u0420\u0438\u0441. 4. \u041F\u043E\u0440\u0442", kFigure},
                {L"\u062C\u062F\u0648\u0644 \u0661. \u0627\u0644\u0645\u062F\u0646", kTable},
+               {L"Listing 2: How boats are counted", kListing},
+               {L"Algorithm 1 Count the boats", kListing},
                // Sentences
+               {L"Algorithm 1 counts the boats", kNothing},
                {L"Table 1 shows the members", kNothing},
                {L"Table 1, which shows the members", kNothing},
                {L"Figure 1, Table 2 and others show the harbour", kNothing},

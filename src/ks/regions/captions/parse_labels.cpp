@@ -25,10 +25,11 @@ constexpr int32_t kLeastHeight = 200, kLeastWidth = 400;  // units, of a diagram
 constexpr uint32_t kMostLines = 5;                        // of a caption
 constexpr size_t kLeastWords = 3;                         // of a caption: label, number, and some text
 
-/// What a paragraph names itself after, as its first line tells.
+/// What kind of diagram a paragraph names, as its first line tells. A listing is none.
 zqCaptionOf NamedAfter(const zqCSO& paragraph) {
   const zqTextLine* const line = FirstLineOf(paragraph);
-  return line != nullptr ? CaptionOf(View(WideTextOf(*line))) : zqCaptionOf::kNothing;
+  const zqCaptionOf named = line != nullptr ? CaptionOf(View(WideTextOf(*line))) : zqCaptionOf::kNothing;
+  return named == zqCaptionOf::kListing ? zqCaptionOf::kNothing : named;
 }
 
 /// "Figure 1" of each paragraph that says that it is a caption.

@@ -14,6 +14,7 @@
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/listings/program_text.h"
 #include "ks/text/ruby/line_matrix.h"
+#include "ks/text/words/title_spaces.h"
 #include "model/artifact.h"
 #include "model/obj_list.h"
 #include "model/paragraph.h"
@@ -150,6 +151,10 @@ bool zqMakeListings::Process(zqCSO* page) {
     std::vector<zqTextLine*> rows;
     for (zqCSO* line : zqCollectAll(*table, zqTypeTextLine)) rows.push_back(static_cast<zqTextLine*>(line));
     if (!zqJoinRows(rows)) return SetError(zqStatusNoMemory);
+    // Letters of different widths may be spread over columns of one, so that words fall apart.
+    for (zqTextLine* row : rows) {
+      if (std::ranges::none_of(zqRunsOf(*row), &zqTextRun::m_fixedPitch)) JoinSpacedLetters(*row);
+    }
     if (!rows.empty()) {
       zqParagraph* const listing = zqMakeParagraph(rows, table);
       if (listing == nullptr) return SetError(zqStatusNoMemory);

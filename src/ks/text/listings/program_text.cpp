@@ -67,7 +67,7 @@ struct Piece {
   int64_t painted = 0;   ///< its place in the order of the page's content
   bool isMixed = false;  ///< of a line that has other letters as well
   bool isBreak = false;  ///< an arrow at the end of a line that was too long and goes on below
-  bool isOnTint = false;
+  bool isInBlock = false;
   bool isBehindTyped = false;  ///< painted in one go with the typed text before it in its line
   bool isNumbered;             ///< the number of the line stands before it, and lies in its rectangle
 };
@@ -158,6 +158,7 @@ struct Block {
   zqRect rect;
   bool isNumbered = false;
   bool isOnTint = false;
+  bool isCounted = false;  ///< a program by the numbers of its lines and what these end with
 };
 
 class Page {
@@ -185,14 +186,15 @@ class Page {
       if (arrow != nullptr) piece.rect.Enclose(arrow->rect);
     }
     FindTintedBlocks(page);
+    FindCountedBlocks();
   }
 
   std::vector<Block> FindBlocks() const {
-    std::vector<Block> blocks = m_tinted;
+    std::vector<Block> blocks = m_found;
     for (const Piece& piece : m_pieces) {
-      if (!piece.IsTyped() || piece.isOnTint) continue;
+      if (!piece.IsTyped() || piece.isInBlock) continue;
       const auto home = std::find_if(blocks.rbegin(), blocks.rend(), [&](const Block& block) {
-        return !block.isOnTint && GoesOn(block, piece);
+        return !block.isOnTint && !block.isCounted && GoesOn(block, piece);
       });
       (home != blocks.rend() ? *home : blocks.emplace_back()).Add(piece);
     }
@@ -267,7 +269,7 @@ class Page {
         return std::abs(row->baseline - piece.baseline) <= piece.size / 3;
       });
     }
-    return between > 1 && !block.isOnTint ? notes : std::vector<const zqCSO*>();
+    return between > 1 && !block.isOnTint && !block.isCounted ? notes : std::vector<const zqCSO*>();
   }
 
  private:
@@ -296,9 +298,122 @@ class Page {
       blocks.push_back(std::move(block));
     }
     if (written <= typed) return;
-    m_tinted = std::move(blocks);
-    for (const Block& block : m_tinted)
-      for (const Piece* piece : block.pieces) m_pieces[piece - m_pieces.data()].isOnTint = true;
+    Keep(std::move(blocks));
+  }
+
+  void Keep(std::vector<Block> blocks) {
+    for (Block& block : blocks) {
+      for (const Piece* piece : block.pieces) m_pieces[piece - m_pieces.data()].isInBlock = true;
+      m_found.push_back(std::move(block));
+    }
+  }
+
+  /// A program may be set in letters of different widths. Then the numbers of its lines tell where it is, and
+  /// what these begin and end with tells that it is one.
+  void FindCountedBlocks() {
+    std::vector<Block> blocks;
+    std::vector<bool> isTaken(m_pieces.size());
+    for (size_t i = 0; i < m_pieces.size(); ++i) {
+      if (isTaken[i] || !m_pieces[i].IsNumber() || m_pieces[i].isInBlock) continue;
+      const std::vector<size_t> numbers = CountFrom(i);
+      for (const size_t number : numbers) isTaken[number] = true;
+      constexpr size_t kFewestNumbers = 3;
+      if (numbers.size() < kFewestNumbers) continue;
+      Block block = LinesBehind(numbers);
+      int64_t typed = 0, written = 0;
+      for (const Piece* piece : block.pieces) typed += piece->typed, written += piece->written;
+      if (written > typed && HoldsStatements(block)) blocks.push_back(std::move(block));
+    }
+    Keep(std::move(blocks));
+  }
+
+  /// The numbers that count on below one, at the same edge and in equal steps: each line may have one, or
+  /// each fifth.
+  std::vector<size_t> CountFrom(size_t first) const {
+    constexpr int64_t kWidestStep = 10;
+    constexpr int32_t kMostLines = 4;      // that a long one may take
+    constexpr int64_t kWidestLeading = 3;  // sizes of the numbers, which may be tiny
+    const int32_t sameEdge = m_pieces[first].size / 4;
+    std::vector<size_t> numbers{first};
+    int64_t step = 0;
+    int32_t down = 0;
+    for (size_t i = first + 1; i < m_pieces.size(); ++i) {
+      const Piece &last = m_pieces[numbers.back()], &piece = m_pieces[i];
+      const int32_t below = piece.baseline - last.baseline;
+      if (below > (down != 0 ? kMostLines * down : kWidestLeading * kWidestStep * last.size)) break;
+      if (!piece.IsNumber() || below <= last.size / 3 ||
+          std::abs(piece.rect.right - last.rect.right) > sameEdge)
+        continue;
+      const int64_t by = ValueOf(piece.text) - ValueOf(last.text);
+      if (by <= 0 || by > kWidestStep || (step != 0 && by != step)) break;
+      if (step == 0 && below > kWidestLeading * by * last.size) break;  // as those of chapters
+      if (step == 0) step = by, down = below;
+      numbers.push_back(i);
+    }
+    return numbers;
+  }
+
+  /// All that stands behind the numbers, up to the next column of the page, and the last lines where not each
+  /// has a number.
+  Block LinesBehind(const std::vector<size_t>& numbers) const {
+    constexpr int32_t kGutter = 2;  // type sizes
+    const Piece &first = m_pieces[numbers[0]], &second = m_pieces[numbers[1]],
+                &last = m_pieces[numbers.back()];
+    const int64_t step = ValueOf(second.text) - ValueOf(first.text), down = second.baseline - first.baseline;
+    const int32_t near = first.size / 3;
+    std::vector<const Piece*> behind;
+    int32_t foot = last.baseline;
+    const auto start = std::ranges::lower_bound(m_pieces, first.baseline - near, {}, &Piece::baseline);
+    for (const Piece& piece : std::ranges::subrange(start, m_pieces.end())) {
+      if (piece.baseline > last.baseline + down) break;
+      if (piece.rect.left < first.rect.right || piece.isInBlock) continue;
+      const bool isNext = std::abs(foot + down / step - piece.baseline) <= near;
+      if (isNext && piece.baseline < last.baseline + down - near) foot = piece.baseline;
+      if (piece.baseline <= foot + near) behind.push_back(&piece);
+    }
+    std::ranges::stable_sort(behind, {}, [](const Piece* piece) { return piece->rect.left; });
+    std::vector<const Piece*> lines;
+    for (const size_t number : numbers) lines.push_back(&m_pieces[number]);
+    int32_t end = first.rect.right;
+    for (const Piece* piece : behind) {
+      if (lines.size() > numbers.size() && piece->rect.left > end + kGutter * first.size) break;
+      end = std::max(end, piece->rect.right);
+      lines.push_back(piece);
+    }
+    std::ranges::stable_sort(lines, {}, &Piece::baseline);
+    Block block;
+    block.isCounted = true;
+    for (const Piece* piece : lines) block.Add(*piece);
+    block.isNumbered = true;
+    return block;
+  }
+
+  /// Whether many rows of a block begin or end as the lines of a program do. The items of a list may end in
+  /// semicolons, too, and the rows of a table in "12 %".
+  static bool HoldsStatements(const Block& block) {
+    constexpr std::wstring_view kFirst = L"{}<\\#/%", kLast = L"{}>/%";
+    constexpr int64_t kFewest = 2;
+    int64_t rows = 0, marked = 0, ended = 0;
+    for (auto next = block.pieces.begin(); next != block.pieces.end();) {
+      const auto first = next;
+      next = std::find_if(first, block.pieces.end(), [&](const Piece* piece) {
+        return piece->baseline > (*first)->baseline + (*first)->size / 3;
+      });
+      std::vector<const Piece*> row(first, next);
+      std::ranges::sort(row, {}, [](const Piece* piece) { return piece->rect.left; });
+      std::wstring text;
+      for (const Piece* piece : row)
+        if (piece != row.front() || !piece->IsNumber()) text += piece->text;
+      std::erase_if(text, IsWideBlank);
+      if (text.empty()) continue;
+      ++rows;
+      const bool isShare = text.size() > 1 && text.back() == L'%' && IsPlainDigit(text[text.size() - 2]);
+      if (IsOneOf(text.front(), kFirst) || (IsOneOf(text.back(), kLast) && !isShare))
+        ++marked;
+      else if (text.back() == L';')
+        ++ended;
+    }
+    return marked >= kFewest && 10 * marked >= rows && 4 * (marked + ended) >= rows;
   }
 
   /// A typed word at the beginning or end of a line is explained there, or belongs to its sentence. What was
@@ -449,7 +564,7 @@ class Page {
 
   std::vector<Piece> m_pieces;
   zqRectIndex m_places;
-  std::vector<Block> m_tinted;
+  std::vector<Block> m_found;  ///< before the lines of the others are looked for
 };
 
 }  // namespace
@@ -484,7 +599,7 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
     const bool isProgram = signs.AreOfProgram() && !page.HasHeads(block) &&
                            (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
-    if (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram)
+    if (block.isCounted || (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram))
       found.push_back({block.rect, page.NotesIn(block)});
   }
   return found;
