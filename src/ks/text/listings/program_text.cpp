@@ -62,6 +62,7 @@ struct Piece {
   int32_t baseline;
   int32_t size = 0;
   int64_t typed = 0, written = 0;  ///< letters of one width, and others that are no figures
+  std::vector<int32_t> starts;     ///< of the typed words behind others
   std::wstring text;
   uint32_t serial;
   int64_t painted = 0;   ///< its place in the order of the page's content
@@ -83,6 +84,7 @@ Piece::Piece(zqTextLine& line)
     const bool isTyped = run->m_fixedPitch && !run->HasGlyphType(zqGlyphsFarEast);
     (isTyped ? typed : written) += std::ranges::count_if(
         own, [&](wchar_t c) { return !IsWideBlank(c) && (isTyped || !IsPlainDigit(c)); });
+    if (isTyped && written > 0) starts.push_back(run->m_visRect.left);
     size = std::max(size, EmOf(*run));
     text.append(own).push_back(L' ');
   }
@@ -193,16 +195,23 @@ class Page {
     std::vector<Block> blocks = m_found;
     for (const Piece& piece : m_pieces) {
       if (!piece.IsTyped() || piece.isInBlock) continue;
-      const auto home = std::find_if(blocks.rbegin(), blocks.rend(), [&](const Block& block) {
-        return !block.isOnTint && !block.isCounted && GoesOn(block, piece);
-      });
+      // The lines that it stands below come before those beside it.
+      auto home = blocks.rend();
+      for (const bool isBelow : {true, false}) {
+        if (home != blocks.rend()) break;
+        home = std::find_if(blocks.rbegin(), blocks.rend(), [&](const Block& block) {
+          return !block.isOnTint && !block.isCounted && GoesOn(block, piece) &&
+                 segm::Overlap(block.rect.XProj(), piece.rect.XProj()) == isBelow;
+        });
+      }
       (home != blocks.rend() ? *home : blocks.emplace_back()).Add(piece);
     }
     return blocks;
   }
 
-  /// Whether a few lines are the end of a paragraph, such as a long address. To a program leads a colon, but
-  /// not that of "http:", a space, or an indent.
+  /// Whether a few lines are the end of a paragraph, such as a long address, or go on below the first of
+  /// several typed words behind "Other names:". To a program leads a colon, but not that of "http:", a space,
+  /// or an indent.
   bool IsRestOfParagraph(const Block& block) const {
     const Piece& first = *block.pieces.front();
     const int32_t line = 14 * first.size / 10;
@@ -214,9 +223,11 @@ class Page {
         [&](int32_t i) {
           const Piece& above = m_pieces[static_cast<size_t>(i)];
           const size_t last = above.text.find_last_not_of(L' ');
+          const auto isAbove = [&](int32_t left) { return std::abs(left - first.rect.left) < line / 3; };
           return !above.IsTyped() && above.baseline < first.baseline - line / 3 &&
                  above.baseline >= first.baseline - line &&
-                 std::abs(above.rect.left - first.rect.left) < line / 3 && last != above.text.npos &&
+                 (isAbove(above.rect.left) || std::ranges::any_of(above.starts, isAbove)) &&
+                 last != above.text.npos &&
                  (above.text[last] != L':' || leadsToAddress(above.text.substr(0, last)));
         });
   }
@@ -531,6 +542,8 @@ class Page {
       return false;
     const int64_t later = piece.painted - last.painted;  // the number of its line may come before it
     const bool isOneLine = later == 1 && piece.isBehindTyped;
+    // What was written after a line, and stands before it, is a name in the margin.
+    if (later > 0 && down <= size / 3 && piece.rect.right < block.rect.left) return false;
     if (10 * std::abs(size - last.size) > size || 10 * down > kBlankLine * size ||
         (piece.rect.left > block.rect.right + kDeepestIndent * size && !isOneLine) ||
         piece.rect.right < block.rect.left - kDeepestIndent * size)
