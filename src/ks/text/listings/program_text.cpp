@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -375,7 +376,7 @@ class Page {
     std::vector<const Piece*> behind;
     int32_t foot = last.baseline;
     const auto start = std::ranges::lower_bound(m_pieces, first.baseline - near, {}, &Piece::baseline);
-    for (const Piece& piece : std::ranges::subrange(start, m_pieces.end())) {
+    for (const Piece& piece : std::span(start, m_pieces.end())) {
       if (piece.baseline > last.baseline + down) break;
       if (piece.rect.left < first.rect.right || piece.isInBlock) continue;
       const bool isNext = std::abs(foot + down / step - piece.baseline) <= near;
