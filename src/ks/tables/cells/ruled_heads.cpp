@@ -664,27 +664,51 @@ bool MendRuledHead(zqTable& table) {
          RuledHead(table).Mend();
 }
 
-bool IsFirstRowRuledOff(zqTable& table) {
-  constexpr std::ptrdiff_t kFewest = 4;  // one of four rows may have a line, too, as totals have
-  if (table.Orientation(false) != zqOrientUpright) return false;
-  const std::vector<PrintedRow> rows = PrintedRowsOf(table);
+namespace {
+
+/// For each row but the last, whether a line across most of the table parts its text from the next one's.
+std::vector<bool> RuledOffRowsOf(const zqTable& table, const std::vector<PrintedRow>& rows) {
   const std::vector<zqRect> rules = RulesAcross(table.m_visRect);
-  const auto isRuledOff = [&](size_t i) {
+  std::vector<bool> found;
+  for (size_t i = 0; i + 1 < rows.size(); ++i) {
     const zqRect &above = rows[i].text, &below = rows[i + 1].text;
     int32_t length = 0;
     for (const zqRect& rule : rules)
       if (above.IsValid() && below.IsValid() && rule.top >= above.bottom && rule.bottom <= below.top)
         length = std::max(length, rule.Width());
-    return 2 * int64_t{length} > table.m_visRect.Width();
-  };
+    found.push_back(2 * int64_t{length} > table.m_visRect.Width());
+  }
+  return found;
+}
+
+/// One of four rows may have a line, too, as totals have.
+bool IsHeadRuledOff(const std::vector<bool>& ruledOff, size_t last) {
+  constexpr std::ptrdiff_t kFewest = 4;
+  if (last >= ruledOff.size() || !ruledOff[last]) return false;
+  const auto others =
+      std::count(ruledOff.begin() + static_cast<std::ptrdiff_t>(last) + 1, ruledOff.end(), true);
+  return ruledOff.size() > 1 && kFewest * others <= std::ssize(ruledOff) - 1;
+}
+
+}  // namespace
+
+bool IsFirstRowRuledOff(zqTable& table) {
+  if (table.Orientation(false) != zqOrientUpright) return false;
+  const std::vector<PrintedRow> rows = PrintedRowsOf(table);
+  const std::vector<bool> ruledOff = RuledOffRowsOf(table, rows);
   const auto isNamed = [](const PrintedRow& row) {
     return !row.cells.empty() && HasContent(*row.cells.front());
   };
   // The rest of names that wrap may have a row of its own, with nothing below the first.
   size_t head = 0;
-  while (head + 2 < rows.size() && !isRuledOff(head) && isNamed(rows[0]) && !isNamed(rows[head + 1])) ++head;
-  if (head + 1 >= rows.size() || !isRuledOff(head)) return false;
-  std::ptrdiff_t others = 0;
-  for (size_t i = head + 1; i + 1 < rows.size(); ++i) others += isRuledOff(i);
-  return rows.size() > 2 && kFewest * others <= std::ssize(rows) - 2;
+  while (head + 2 < rows.size() && !ruledOff[head] && isNamed(rows[0]) && !isNamed(rows[head + 1])) ++head;
+  return IsHeadRuledOff(ruledOff, head);
+}
+
+bool AreFirstRowsRuledOff(zqTable& table, int32_t last) {
+  if (table.Orientation(false) != zqOrientUpright) return false;
+  const std::vector<bool> ruledOff = RuledOffRowsOf(table, PrintedRowsOf(table));
+  const auto end = static_cast<size_t>(last);
+  return end < ruledOff.size() && std::none_of(ruledOff.begin(), ruledOff.begin() + last, std::identity()) &&
+         IsHeadRuledOff(ruledOff, end);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 
 class zqTable;
 
@@ -12,3 +13,5 @@ bool MendRuledHead(zqTable& table);
 
 /// Whether a line is drawn between the text of the first row and that of the second, and hardly any below.
 bool IsFirstRowRuledOff(zqTable& table);
+/// Whether the first line between its rows is the one below that of this index, and hardly any follow.
+bool AreFirstRowsRuledOff(zqTable& table, int32_t last);

@@ -12,6 +12,7 @@
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
 #include "ks/common/value_names.h"
+#include "ks/tables/cells/ruled_heads.h"
 #include "ks/tables/heads/cell_looks.h"
 #include "ks/tables/heads/first_row.h"
 #include "ks/tables/table_content.h"
@@ -24,8 +25,8 @@ namespace head_cells {
 namespace {
 
 /// Whether this row has the names of columns that a heading above it has in common, and not the first values
-/// of columns that have their names already.
-bool IsLowerStorey(const zqTable& table, const Cells& cells, int32_t row) {
+/// of columns that have their names already. A line below it tells so, whatever the names and the values are.
+bool IsLowerStorey(zqTable& table, const Cells& cells, int32_t row) {
   std::map<int32_t, const zqTableCell*> above;  // by all columns
   for (const zqTableCell* cell : cells)
     if (const zqRect slots = SlotsOf(*cell); slots.bottom == row)
@@ -40,7 +41,7 @@ bool IsLowerStorey(const zqTable& table, const Cells& cells, int32_t row) {
     ++names[head->second];
   }
   return std::ranges::any_of(names, [](const auto& group) { return group.second > 1; }) &&
-         NamesColumns(table, cells, row);
+         (NamesColumns(table, cells, row) || AreFirstRowsRuledOff(table, row));
 }
 
 /// Whether a first cell is empty or has nothing but bullets.
@@ -98,7 +99,7 @@ int32_t ColumnOfNames(const Cells& cells) {
 
 }  // namespace
 
-void HeadSubheadings(const zqTable& table, const Cells& cells) {
+void HeadSubheadings(zqTable& table, const Cells& cells) {
   int32_t foot = 1;
   bool spansColumns = false;
   for (const zqTableCell* cell : cells) {

@@ -64,8 +64,8 @@ class ColumnLayer {
     for (const zqSegm& gap : Gaps(m_table.columns)) {
       zqRect separator = ColumnSeparator(Middle(gap), m_table.rect);
       const auto row = std::ranges::find_if(m_cells, [&](const OneDSet& cells) {
-        return cells.Count() > 0 &&
-               (OneDSet::OverlapOrTouch(Extent(cells), separator.XProj()) || HaveColumnsOfTheirOwn(cells));
+        return cells.Count() > 0 && (OneDSet::OverlapOrTouch(Extent(cells), separator.XProj()) ||
+                                     HaveColumnsOfTheirOwn(cells) || LeaveCorner(cells, separator));
       });
       if (row != m_cells.end()) separator.top = Above(static_cast<int32_t>(row - m_cells.begin()));
       separators.push_back({separator});
@@ -122,6 +122,17 @@ class ColumnLayer {
     return cells.Count() > 1 && std::ranges::count_if(m_table.columns, [&](const zqSegm& column) {
                                   return Overlap(column, Extent(cells));
                                 }) == cells.Count();
+  }
+
+  /// Whether several texts of a row all stand behind a separator. They head the columns there, also when each
+  /// is centred over some of them. A title, be it behind a number, has no columns parted between its texts.
+  bool LeaveCorner(const OneDSet& cells, const zqRect& separator) const {
+    const OneDSet between = Gaps(m_table.columns);
+    return cells.Count() > 1 && separator.right < Extent(cells).start &&
+           std::ranges::all_of(Gaps(cells), [&](const zqSegm& gap) {
+             return std::ranges::any_of(
+                 between, [&](const zqSegm& parted) { return gap.IsValInside(Middle(parted)); });
+           });
   }
 
   bool HasPartialVertBeams(int32_t first, int32_t last) const {
