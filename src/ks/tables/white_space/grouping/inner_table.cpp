@@ -333,6 +333,15 @@ RowRange WithoutTextsApart(const zqLineMatrix& matrix, RowRange block, int32_t m
   return block;
 }
 
+/// The parts of equations stand side by side and below each other as cells do.
+bool HasEquations(const zqLineMatrix& matrix) {
+  return std::ranges::any_of(matrix, [](const zqWSTLine& row) {
+    return std::ranges::any_of(row.lines, [](const zqWSTText& text) {
+      return text.text.starts_with('=') || text.text.find(" =") != text.text.npos;
+    });
+  });
+}
+
 /// Whether the last row is a text that stands closer to what follows, and looks like no cell: it is the title
 /// there.
 bool EndsWithNextTitle(const zqLineMatrix& matrix, RowRange block) {
@@ -376,7 +385,7 @@ bool MakeInnerTable(zqWSTPage& page, zqCSO& region, const zqLineMatrix& matrix, 
   block->end = EndWithDetails(matrix, block->first, block->end);
   const auto found = BeWSTableRegion(page, matrix, *block, minLineHeight, state);
   if (found) CutOutTable(page, region, *found, minLineHeight);
-  if (found || state.dashFramed) return found.has_value();
+  if (found || state.dashFramed || HasEquations(matrix)) return found.has_value();
   // Rows that are no table say nothing of those above and below them, but where a line of text parts these.
   const auto isText = [](const zqWSTLine& row) { return row.lines.size() == 1; };
   const auto isAmong = [&](auto first, auto end) {
