@@ -51,11 +51,11 @@ std::vector<Bracket> PairedSignsOf(const std::vector<zqTextRun*>& runs, bool ope
       return 2 * std::abs(other.rect.top - r.top) <= em && 2 * std::abs(other.rect.bottom - r.bottom) <= em;
     });
     const Bracket sign{{run}, r, em, true, true};
-    // What was written in one piece with the next bracket, as "][", is none by itself.
-    if (Trimmed(run->m_unicode).length() > 1) {
-      if (last != open.rend()) open.erase(std::next(last).base());
+    // Where some are written in one piece, as "][", nobody can tell which belong together.
+    if (std::ranges::any_of(signs, [&](const zqTextRun* other) {
+          return Trimmed(other->m_unicode).length() > 1 && 2 * std::abs(other->m_visRect.top - r.top) <= em;
+        }))
       continue;
-    }
     if (last != open.rend() && MatchOf(signOf(last->runs[0])) == signOf(run)) {
       paired.push_back(opening ? *last : sign);
       open.erase(std::next(last).base());
@@ -207,42 +207,21 @@ bool AreOfMatrix(const std::vector<std::vector<zqTextLine*>>& rows, int32_t em) 
          });
 }
 
-/// The runs of the rows between two brackets, from the top. Some of them may stand in the line of a bracket,
-/// as they were found to belong to what is before or behind it.
-std::vector<zqTextRun*> RunsBetween(const PageRuns& page, const zqRect& inside,
-                                    const std::vector<std::vector<zqTextLine*>>& rows) {
-  using Entry = std::pair<int32_t, std::vector<zqTextRun*>>;  // where it begins
-  std::vector<std::vector<Entry>> entries;
-  std::vector<zqTextRun*> known;
-  for (const std::vector<zqTextLine*>& row : rows) {
-    entries.emplace_back();
-    for (zqTextLine* line : row) {
-      entries.back().emplace_back(line->m_visRect.left, zqRunsOf(*line));
-      std::ranges::copy(entries.back().back().second, std::back_inserter(known));
-    }
-  }
-  for (zqTextRun* run : page.Near(inside)) {
-    const zqPoint middle = run->m_visRect.Center();
-    if (!inside.XProj().IsValInside(middle.x) || !inside.YProj().IsValInside(middle.y) ||
-        std::ranges::find(known, run) != known.end())
-      continue;
-    const zqRect place = page.PlaceOf(*run);
-    std::vector<zqTextRun*> parts = zqRunsOf(*LineOf(*run));
-    std::erase_if(parts, [&](zqTextRun* part) {
-      return part != run && (!run->m_formula.IsValid() || part->m_formula != run->m_formula);
-    });
-    const auto nearest = std::ranges::min_element(rows, {}, [&](const std::vector<zqTextLine*>& row) {
-      return std::abs(int64_t{row[0]->m_visRect.Center().y} - place.Center().y);
-    });
-    entries[static_cast<size_t>(nearest - rows.begin())].emplace_back(place.left, parts);
-    std::ranges::copy(parts, std::back_inserter(known));
-  }
-  std::vector<zqTextRun*> runs;
-  for (std::vector<Entry>& row : entries) {
-    std::ranges::stable_sort(row, {}, &Entry::first);
-    for (const Entry& entry : row) std::ranges::copy(entry.second, std::back_inserter(runs));
-  }
-  return runs;
+/// Whether the rows are all that stands between two brackets, and none of it at half their height, as what
+/// follows both of two rows does.
+bool AreAllBetween(const PageRuns& page, const Bracket& opening, const Bracket& closing,
+                   const std::vector<std::vector<zqTextLine*>>& rows) {
+  const zqRect inside(opening.rect.top, opening.rect.bottom, opening.rect.right, closing.rect.left);
+  return std::ranges::all_of(page.Near(inside), [&](zqTextRun* run) {
+    const zqPoint at = run->m_visRect.Center();
+    if (!inside.XProj().IsValInside(at.x) || !inside.YProj().IsValInside(at.y)) return true;
+    const auto hasIt = [&](const std::vector<zqTextLine*>& row) {
+      return std::ranges::find(row, LineOf(*run)) != row.end();
+    };
+    const int32_t middle = LineOf(*run)->m_visRect.Center().y;
+    return std::ranges::any_of(rows, hasIt) &&
+           (rows.size() % 2 != 0 || 4 * std::abs(middle - inside.Center().y) > opening.em);
+  });
 }
 
 /// Whether a sign stands at half the height of two rows: closer to both than to another line of text.
@@ -293,7 +272,8 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
     const Bracket* const end = ClosingOf(bracket, closing);
     const std::vector<std::vector<zqTextLine*>> rows = RowsBehind(runs, bracket, end);
     if (rows.empty() || (!bracket.isTall && !StandsBetween(*bracket.runs[0], rows)) ||
-        (bracket.isWhole && (end == nullptr || !AreOfMatrix(rows, em))))
+        (bracket.isWhole && (end == nullptr || bracket.runs[0]->m_formula.IsValid() ||
+                             !AreOfMatrix(rows, em) || !AreAllBetween(runs, bracket, *end, rows))))
       continue;
     std::vector<zqTextRun*> parts;
     zqRect whole;
@@ -303,13 +283,9 @@ bool JoinRows(zqCSO& page, const PageRuns& runs) {
     }
     for (const std::vector<zqTextLine*>& row : rows) {
       for (zqTextLine* line : row) {
-        if (!bracket.isWhole) std::ranges::copy(zqRunsOf(*line), std::back_inserter(parts));
+        std::ranges::copy(zqRunsOf(*line), std::back_inserter(parts));
         whole.Enclose(line->m_visRect);
       }
-    }
-    if (bracket.isWhole) {
-      const zqRect inside(bracket.rect.top, bracket.rect.bottom, bracket.rect.right, end->rect.left);
-      std::ranges::copy(RunsBetween(runs, inside, rows), std::back_inserter(parts));
     }
     if (end != nullptr) {
       std::ranges::copy(end->runs, std::back_inserter(parts));
