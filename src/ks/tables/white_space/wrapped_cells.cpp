@@ -15,9 +15,11 @@
 namespace wst {
 namespace {
 
-bool HasSomeWords(const zqWSTText& line) {
-  constexpr int32_t kFewest = 4;
-  return std::ranges::count(TrimEnd(line.text, zqCharSpace), ' ') + 1 >= kFewest;
+/// Fewer words may be all that a cell says. Of a name that ends in small letters beside its value they need
+/// only tell it from the title of a group, such as "Fees".
+bool HasSomeWords(const zqWSTText& line, bool endsBesideValue) {
+  const int32_t fewest = endsBesideValue ? 2 : 4;
+  return std::ranges::count(TrimEnd(line.text, zqCharSpace), ' ') + 1 >= fewest;
 }
 
 /// Whether a text is a cell's value, or an item with its label.
@@ -206,8 +208,8 @@ class CellLines {
       const zqWSTText *above = m_lines[row - 1][column].last, *own = m_lines[row][column].first;
       ended |= above && !own;
       if (!own || (endsName && column > 0)) continue;
-      if (!above || !HasSomeWords(*above) || BeginsCell(*own) || EndsSentence(*above->line) ||
-          (!endsName && EndsEarly(*above->line, *own->line, m_ends[column])))
+      if (!above || !HasSomeWords(*above, endsName && BeginsSmall(*own)) || BeginsCell(*own) ||
+          EndsSentence(*above->line) || (!endsName && EndsEarly(*above->line, *own->line, m_ends[column])))
         return Follows::kBegins;
       const bool goesOn = SentenceGoesOn(View(WideTextOf(*above->line)), View(WideTextOf(*own->line)));
       surely |= goesOn;
@@ -307,8 +309,8 @@ class CellLines {
     const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text.line));
     return words.length() > 0 && IsNoCapital(words[0]);
   }
-  /// Whether a line has a name and values, and the one above nothing but a name. Below the title of a group
-  /// several begin alike.
+  /// Whether a line has a name and values, and the one above nothing but a name that looks the same. Below
+  /// the title of a group several begin alike.
   bool EndsNameOfValue(size_t row) const {
     const std::vector<CellLine>&above = m_lines[row - 1], &own = m_lines[row];
     if (row + 1 < m_lines.size() && m_lines[row + 1][0].first && BeginsSmall(*m_lines[row + 1][0].first))
@@ -318,7 +320,7 @@ class CellLines {
       if (above[column].first || (own[column].first && !IsValue(*own[column].first))) return false;
       found |= own[column].first != nullptr;
     }
-    return found && above[0].first && own[0].first;
+    return found && above[0].first && own[0].first && !IsLesser(*own[0].first->line, *above[0].last->line);
   }
   /// Whether a line has nothing but the end of a value, as "14:00" is below "10:00–".
   bool EndsValue(size_t row) const {
