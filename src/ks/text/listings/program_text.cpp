@@ -533,6 +533,16 @@ class Page {
     return nullptr;
   }
 
+  /// Whether a block has the next words of a line, right behind the piece. They come first where an index
+  /// makes this one hang lower.
+  static bool IsWrittenBefore(const Piece& piece, const Block& block) {
+    return std::ranges::any_of(block.pieces, [&](const Piece* next) {
+      return next->painted == piece.painted + 1 &&
+             std::abs(next->baseline - piece.baseline) <= piece.size / 3 &&
+             next->rect.left > piece.rect.right && next->rect.left - piece.rect.right <= piece.size;
+    });
+  }
+
   bool GoesOn(const Block& block, const Piece& piece) const {
     constexpr int64_t kBlankLine = 26;      // tenths of the type size
     constexpr int64_t kDeepestIndent = 12;  // type sizes
@@ -551,7 +561,7 @@ class Page {
       return false;
     // What stands wholly beside the lines so far may be a program of the next column, which is written later.
     if ((piece.rect.left > block.rect.right || piece.rect.right < block.rect.left) &&
-        (later < 1 || later > 2))
+        (later < 1 || later > 2) && !IsWrittenBefore(piece, block))
       return false;
     constexpr int32_t kMuchLarger = 3;
     const int32_t near = piece.size / 3;
