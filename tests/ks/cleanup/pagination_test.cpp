@@ -1071,6 +1071,28 @@ TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
   }
 }
 
+// Two pages of a short document say too little for heads that change, unless each names two titles at once.
+TEST(Pagination, TwoPagesHaveHeadsThatNameSectionAndChapter) {
+  for (const bool areSpread : {true, false}) {
+    Document document(3);
+    for (int32_t page = 0; page < 3; ++page) {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 5000, 600, 4500}).m_lineCount = 40;
+    }
+    std::vector<const zqPGData*> heads;
+    const std::vector<std::string> titles[] = {{"Their locks", "Harbours"}, {"Fees", "Tides"}};
+    for (const std::vector<std::string>& named : titles) {
+      const auto page = static_cast<int32_t>(heads.size()) + 1;
+      document.Add(page, named[0], kBody, {5200, 5280, 600, 1500}, 12);
+      document.Add(page - 1, named[1], kBody, {5600, 5720, 600, 1500}, 16);
+      heads.push_back(&AddSpread(document, page, areSpread ? named : std::vector{named[0]}, 300));
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    for (const zqPGData* head : heads)
+      EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), areSpread) << head->m_text;
+  }
+}
+
 // Without a blank line between them and a table, they are one paragraph. It might part the table from its
 // rows on the page before.
 TEST(Pagination, TwoHeadsThatAreOneTextOnSomePagesSayNothingNew) {
