@@ -276,23 +276,37 @@ class Page {
            }) <= kMostAbove;
   }
 
+  /// Whether a line follows a row that is filled up to the column's end, so that nobody sees a text begin
+  /// there. A number at that end is a value of its own.
+  bool FollowsFullRow(const TextLine& text) const {
+    const zqRect& place = text.line->m_visRect;
+    return place.left <= m_column.start + kSameMargin && std::ranges::any_of(m_all, [&](const TextLine& end) {
+             const zqRect& above = end.line->m_visRect;
+             return IsInColumn(end) && std::abs(above.right - m_column.end) <= kSameMargin &&
+                    above.top < place.top && above.bottom < segm::Middle(place.YProj()) &&
+                    place.top - above.bottom < place.Height() && HasLetters(*end.line);
+           });
+  }
+
   /// Whether nearly every text from the first note to the last has one, as it has in a list of terms, where
   /// a text may have a second paragraph. What else the page holds says nothing of these, but a title that
   /// begins further out than the texts is one more.
   bool AreTerms(const std::vector<Lines>& notes, const zqRect& strip) const {
     constexpr ptrdiff_t kFewest = 4;
-    ptrdiff_t texts = 0, named = 0;
+    ptrdiff_t texts = 0, named = 0, running = 0;  // those that are named, but begin within a paragraph
     for (const TextLine& text : m_all) {
       const zqRect& place = text.line->m_visRect;
       if (text.isNext || !segm::Overlap(place.YProj(), strip.YProj()) || place.left >= m_column.end ||
           segm::Overlap(place.XProj(), strip.XProj()) || (IsInColumn(text) && Beside(*text.line) != &text))
         continue;
       ++texts;
-      named += std::ranges::any_of(notes, [&](const Lines& note) {
+      const bool isNamed = std::ranges::any_of(notes, [&](const Lines& note) {
         return std::ranges::any_of(note, [&](zqTextLine* line) { return IsLevelWith(*line, text); });
       });
+      named += isNamed;
+      running += isNamed && FollowsFullRow(text);
     }
-    return named >= kFewest && texts <= named + named / 4;
+    return named >= kFewest && texts <= named + named / 4 && running <= named / 4;
   }
 
   /// Whether a text has a box of its own beside the column.
