@@ -429,6 +429,23 @@ bool IsLargerThanText(const zqTextRun& number, const std::vector<zqTextRun*>& te
   return 2 * smaller > letters;
 }
 
+/// Whether the numbers count on at the other side of the page, row by row, as those of lines in two columns
+/// do. There the lines of neither column need to stand level with them.
+bool GoOnAtOtherSide(const CountedPage& page, const Column& column, const zqEdges& edges) {
+  const uint32_t count = column.back()->value - column.front()->value + 1;
+  zqRect others;
+  for (const Number* number : column) {
+    const auto other = std::ranges::find_if(page.numbers, [&](const Number& n) {
+      return n.value == number->value + count && n.orientation == number->orientation &&
+             n.mode == number->mode && n.start - number->end > edges.Inline(page.all) / 2 &&
+             std::abs(n.baseline - number->baseline) <= number->Near();
+    });
+    if (other == page.numbers.end()) return false;
+    others.Enclose(other->First().m_visRect);
+  }
+  return IsAtTheSide(others, page.all, edges);
+}
+
 /// What the first number of a column is.
 enum class Begin {
   kFirst,     ///< one, five or ten, or a bit more in a scan
@@ -453,6 +470,7 @@ bool AreLineNumbers(const CountedPage& page, const Column& column, uint32_t step
   if (step > 1 ? wholePage && !isBetween : begin == Begin::kCountsOn && isLong) return true;
   const TextBeside text = isBetween ? FindTextBehind(page.texts, column, place)
                                     : FindTextBeside(page.texts, column, place, page.lines);
+  if (step == 1 && wholePage && text.hasSentences && GoOnAtOtherSide(page, column, edges)) return true;
   const bool isCounted = CountsLines(column, step, page.lines);
   if (begin == Begin::kMidst && !isCounted) return false;
   const bool passage = isBetween ? isLong : step == 1 ? isLong && text.hasSentences : isCounted;
