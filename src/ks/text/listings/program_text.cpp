@@ -196,13 +196,14 @@ class Page {
     std::vector<Block> blocks = m_found;
     for (const Piece& piece : m_pieces) {
       if (!piece.IsTyped() || piece.isInBlock) continue;
-      // The lines that it stands below come before those beside it.
+      // The lines that it stands below, or goes on with, come before others beside it.
       auto home = blocks.rend();
       for (const bool isBelow : {true, false}) {
         if (home != blocks.rend()) break;
         home = std::find_if(blocks.rbegin(), blocks.rend(), [&](const Block& block) {
           return !block.isOnTint && !block.isCounted && GoesOn(block, piece) &&
-                 segm::Overlap(block.rect.XProj(), piece.rect.XProj()) == isBelow;
+                 (segm::Overlap(block.rect.XProj(), piece.rect.XProj()) ||
+                  piece.painted == block.pieces.back()->painted + 1) == isBelow;
         });
       }
       (home != blocks.rend() ? *home : blocks.emplace_back()).Add(piece);
@@ -358,7 +359,9 @@ class Page {
         continue;
       const int64_t by = ValueOf(piece.text) - ValueOf(last.text);
       if (by <= 0 || by > kWidestStep || (step != 0 && by != step)) break;
-      if (step == 0 && below > kWidestLeading * by * last.size) break;  // as those of chapters
+      // Those of chapters stand farther apart, and those of pages in an index closer than the lines they
+      // count.
+      if (step == 0 && (below > kWidestLeading * by * last.size || below < by * last.size)) break;
       if (step == 0) step = by, down = below;
       numbers.push_back(i);
     }
@@ -378,7 +381,7 @@ class Page {
     const auto start = std::ranges::lower_bound(m_pieces, first.baseline - near, {}, &Piece::baseline);
     for (const Piece& piece : std::span(start, m_pieces.end())) {
       if (piece.baseline > last.baseline + down) break;
-      if (piece.rect.left < first.rect.right || piece.isInBlock) continue;
+      if ((piece.rect.left < first.rect.right && !piece.isNumbered) || piece.isInBlock) continue;
       const bool isNext = std::abs(foot + down / step - piece.baseline) <= near;
       if (isNext && piece.baseline < last.baseline + down - near) foot = piece.baseline;
       if (piece.baseline <= foot + near) behind.push_back(&piece);
