@@ -311,11 +311,10 @@ bool zqTextlineFinderKS::CheckVertWrtModes(zqCSO* page) {
 }
 
 bool zqTextlineFinderKS::GetTestWritingMode(zqTextRun& run, zqWritingMode& mode) {
-  // A sum between its limits is no column of text, and neither is the double bar of a norm or a tall bracket,
-  // or the boxes of the answers below each other.
+  // A sum between its limits is no column of text, and neither is the double bar of a norm, a tall bracket or
+  // a letter over an arc, or the boxes of the answers below each other.
   const auto isNoLetter = [](wchar_t c) {
-    return IsTickBox(c) || (c >= L'\u2200' && c <= L'\u22FF') || c == L'\u2016' ||
-           (c >= L'\u239B' && c <= L'\u23B3');
+    return IsTickBox(c) || (c >= L'\u2200' && c <= L'\u23FF') || c == L'\u2016';
   };
   const bool isTall = int64_t{run.m_visRect.Height()} > 2 * int64_t{EmOf(run)};
   if (run.m_unicode.length() > 1 || isTall || std::ranges::any_of(View(run.m_unicode), isNoLetter))
