@@ -1071,6 +1071,24 @@ TEST(Pagination, AHeadIsSaidWhereEachOfItsPartsIs) {
   }
 }
 
+TEST(Pagination, ATitleBesideANameThatRecursKeepsItsPlace) {
+  for (const bool isLarger : {true, false}) {
+    Document document(3);
+    std::vector<const zqPGData*> heads;
+    for (const char* const title : {"Berths", "Fees for boats", "Lost anchors"}) {
+      const auto page = static_cast<int32_t>(heads.size());
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, text, kBody, {1000, 6000, 600, 4500}).m_lineCount = 40;
+      zqPGData& head = AddSpread(document, page, {title, "Harbour"}, 300);
+      if (isLarger) head.m_font.vSize = 11;
+      heads.push_back(&head);
+    }
+    ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+    EXPECT_FALSE(zqIsPageLocation(heads[1]->m_artifactLocation));
+    EXPECT_EQ(heads[1]->m_runs, !isLarger);
+  }
+}
+
 // Two pages of a short document say too little for heads that change, unless each names two titles at once.
 TEST(Pagination, TwoPagesHaveHeadsThatNameSectionAndChapter) {
   for (const bool areSpread : {true, false}) {

@@ -335,13 +335,16 @@ void zqRunningTexts::KeepOnlyTexts() {
 }
 
 /// A part of a head or foot may be said nowhere else, such as the author of a recipe beside the number of its
-/// page. Then it is heard behind the text there.
+/// page. Then it is heard behind the text there. What is larger than the text is the title of its page, be it
+/// beside a name that recurs, and keeps its place.
 void zqRunningTexts::KeepWhatIsNew() {
+  constexpr float kLarger = 1.05f;
   for (Page& page : m_pages) {
     for (Text& text : page.texts) {
       if (text.side == kNoSide || text.news.empty() || text.isNumber) continue;
+      text.record->m_runs =
+          text.side != kHead || text.countsOn || text.record->m_font.vSize <= kLarger * m_bodySize;
       text.side = kNoSide;
-      text.record->m_runs = true;
     }
   }
 }
