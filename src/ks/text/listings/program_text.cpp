@@ -404,7 +404,8 @@ class Page {
   }
 
   /// Whether many rows of a block begin or end as the lines of a program do. The items of a list may end in
-  /// semicolons, too, and the rows of a table in "12 %".
+  /// semicolons, too, and the rows of a table in "12 %". What is typed among other letters, as the name of a
+  /// command in contents, tells nothing of these.
   static bool HoldsStatements(const Block& block) {
     constexpr std::wstring_view kFirst = L"{}<\\#/%", kLast = L"{}>/%";
     constexpr int64_t kFewest = 2;
@@ -422,6 +423,7 @@ class Page {
       std::erase_if(text, IsWideBlank);
       if (text.empty()) continue;
       ++rows;
+      if (std::ranges::any_of(row, [](const Piece* piece) { return piece->IsTyped(); })) continue;
       const bool isShare = text.size() > 1 && text.back() == L'%' && IsPlainDigit(text[text.size() - 2]);
       if (IsOneOf(text.front(), kFirst) || (IsOneOf(text.back(), kLast) && !isShare))
         ++marked;
