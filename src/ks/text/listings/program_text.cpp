@@ -335,7 +335,8 @@ class Page {
       Block block = LinesBehind(numbers);
       int64_t typed = 0, written = 0;
       for (const Piece* piece : block.pieces) typed += piece->typed, written += piece->written;
-      if (written > typed && HoldsStatements(block)) blocks.push_back(std::move(block));
+      if (written > typed && CountLines(numbers, block) && HoldsStatements(block))
+        blocks.push_back(std::move(block));
     }
     Keep(std::move(blocks));
   }
@@ -366,6 +367,25 @@ class Page {
       numbers.push_back(i);
     }
     return numbers;
+  }
+
+  /// Whether numbers count the lines of a block. Few of these are so long that they go on in the next one,
+  /// unlike footnotes, which may hold addresses that read like a program.
+  bool CountLines(const std::vector<size_t>& numbers, const Block& block) const {
+    std::vector<int32_t> steps;
+    for (size_t i = 1; i < numbers.size(); ++i)
+      steps.push_back(m_pieces[numbers[i]].baseline - m_pieces[numbers[i - 1]].baseline);
+    const int32_t least = *std::ranges::min_element(steps);
+    const auto longer = std::ranges::count_if(steps, [&](int32_t step) { return 2 * step > 3 * least; });
+    int64_t rows = 0;
+    int32_t last = INT32_MIN / 2;
+    for (const Piece* piece : block.pieces) {
+      if (piece->IsNumber() || piece->baseline - last <= piece->size / 3) continue;
+      ++rows;
+      last = piece->baseline;
+    }
+    const int64_t by = ValueOf(m_pieces[numbers[1]].text) - ValueOf(m_pieces[numbers[0]].text);
+    return 4 * longer <= std::ssize(steps) && 4 * rows <= 5 * by * std::ssize(numbers);
   }
 
   /// All that stands behind the numbers, up to the next column of the page, and the last lines where not each
