@@ -37,25 +37,26 @@ wchar_t MatchOf(wchar_t sign) {
 std::vector<Bracket> PairedSignsOf(const std::vector<zqTextRun*>& runs, bool opening) {
   const auto signOf = [](const zqTextRun* run) { return Trimmed(run->m_unicode)[0]; };
   std::vector<Bracket> open, paired;
-  std::vector<zqTextRun*> signs;
-  std::ranges::copy_if(runs, std::back_inserter(signs), [](const zqTextRun* run) {
+  std::vector<zqTextRun*> signs, several;  // in a run of their own, or written in one piece, as "]["
+  for (zqTextRun* run : runs) {
     const zqTmpStr<wchar_t> text = Trimmed(run->m_unicode);
-    return text.length() > 0 && View(text).find_first_not_of(L"()[]{}|\u2016 ") == std::wstring_view::npos &&
-           run->m_visRect.Height() >= 2 * EmOf(*run);
-  });
+    if (text.length() > 0 && View(text).find_first_not_of(L"()[]{}|\u2016 ") == std::wstring_view::npos &&
+        run->m_visRect.Height() >= 2 * EmOf(*run))
+      (text.length() == 1 ? signs : several).push_back(run);
+  }
   std::ranges::stable_sort(signs, {}, [](const zqTextRun* run) { return run->m_visRect.left; });
   for (zqTextRun* run : signs) {
     const zqRect& r = run->m_visRect;
     const int32_t em = EmOf(*run);
+    // Beside several in one piece nobody can tell which belong together.
+    if (std::ranges::any_of(several, [&](const zqTextRun* other) {
+          return 2 * std::abs(other->m_visRect.top - r.top) <= em;
+        }))
+      continue;
     const auto last = std::find_if(open.rbegin(), open.rend(), [&](const Bracket& other) {
       return 2 * std::abs(other.rect.top - r.top) <= em && 2 * std::abs(other.rect.bottom - r.bottom) <= em;
     });
     const Bracket sign{{run}, r, em, true, true};
-    // Where some are written in one piece, as "][", nobody can tell which belong together.
-    if (std::ranges::any_of(signs, [&](const zqTextRun* other) {
-          return Trimmed(other->m_unicode).length() > 1 && 2 * std::abs(other->m_visRect.top - r.top) <= em;
-        }))
-      continue;
     if (last != open.rend() && MatchOf(signOf(last->runs[0])) == signOf(run)) {
       paired.push_back(opening ? *last : sign);
       open.erase(std::next(last).base());

@@ -164,6 +164,13 @@ struct Block {
   bool isCounted = false;  ///< a program by the numbers of its lines and what these end with
 };
 
+/// The numbers of lines below each other.
+struct Numbers {
+  std::vector<const Piece*> pieces;
+  int64_t step = 0;  ///< from one to the next: each line may have one, or each fifth
+  int32_t down = 0;  ///< from the first to the second
+};
+
 class Page {
  public:
   Page(zqCSO& page, const std::vector<zqRect>& headsAndFeet) {
@@ -328,73 +335,63 @@ class Page {
     std::vector<bool> isTaken(m_pieces.size());
     for (size_t i = 0; i < m_pieces.size(); ++i) {
       if (isTaken[i] || !m_pieces[i].IsNumber() || m_pieces[i].isInBlock) continue;
-      const std::vector<size_t> numbers = CountFrom(i);
-      for (const size_t number : numbers) isTaken[number] = true;
-      constexpr size_t kFewestNumbers = 3;
-      if (numbers.size() < kFewestNumbers) continue;
+      const Numbers numbers = CountFrom(i);
+      for (const Piece* number : numbers.pieces) isTaken[number - m_pieces.data()] = true;
+      if (!CountLines(numbers)) continue;
       Block block = LinesBehind(numbers);
       int64_t typed = 0, written = 0;
       for (const Piece* piece : block.pieces) typed += piece->typed, written += piece->written;
-      if (written > typed && CountLines(numbers, block) && HoldsStatements(block))
+      if (written > typed && HoldsStatements(block, numbers.step * std::ssize(numbers.pieces)))
         blocks.push_back(std::move(block));
     }
     Keep(std::move(blocks));
   }
 
-  /// The numbers that count on below one, at the same edge and in equal steps: each line may have one, or
-  /// each fifth.
-  std::vector<size_t> CountFrom(size_t first) const {
+  /// The numbers that count on below one, at the same edge and in equal steps.
+  Numbers CountFrom(size_t first) const {
     constexpr int64_t kWidestStep = 10;
     constexpr int32_t kMostLines = 4;      // that a long one may take
     constexpr int64_t kWidestLeading = 3;  // sizes of the numbers, which may be tiny
     const int32_t sameEdge = m_pieces[first].size / 4;
-    std::vector<size_t> numbers{first};
-    int64_t step = 0;
-    int32_t down = 0;
+    Numbers numbers{{&m_pieces[first]}};
     for (size_t i = first + 1; i < m_pieces.size(); ++i) {
-      const Piece &last = m_pieces[numbers.back()], &piece = m_pieces[i];
+      const Piece &last = *numbers.pieces.back(), &piece = m_pieces[i];
       const int32_t below = piece.baseline - last.baseline;
-      if (below > (down != 0 ? kMostLines * down : kWidestLeading * kWidestStep * last.size)) break;
+      const bool isSecond = numbers.step == 0;
+      if (below > (isSecond ? kWidestLeading * kWidestStep * last.size : kMostLines * numbers.down)) break;
       if (!piece.IsNumber() || below <= last.size / 3 ||
           std::abs(piece.rect.right - last.rect.right) > sameEdge)
         continue;
       const int64_t by = ValueOf(piece.text) - ValueOf(last.text);
-      if (by <= 0 || by > kWidestStep || (step != 0 && by != step)) break;
+      if (by <= 0 || by > kWidestStep || (!isSecond && by != numbers.step)) break;
       // Those of chapters stand farther apart, and those of pages in an index closer than the lines they
       // count.
-      if (step == 0 && (below > kWidestLeading * by * last.size || below < by * last.size)) break;
-      if (step == 0) step = by, down = below;
-      numbers.push_back(i);
+      if (isSecond && (below > kWidestLeading * by * last.size || below < by * last.size)) break;
+      if (isSecond) numbers.step = by, numbers.down = below;
+      numbers.pieces.push_back(&piece);
     }
     return numbers;
   }
 
-  /// Whether numbers count the lines of a block. Few of these are so long that they go on in the next one,
-  /// unlike footnotes, which may hold addresses that read like a program.
-  bool CountLines(const std::vector<size_t>& numbers, const Block& block) const {
+  /// Whether numbers may be those of lines. Few of these are so long that they go on in the next one, unlike
+  /// footnotes, which may hold addresses that read like a program.
+  static bool CountLines(const Numbers& numbers) {
+    constexpr size_t kFewest = 3;
+    if (numbers.pieces.size() < kFewest) return false;
     std::vector<int32_t> steps;
-    for (size_t i = 1; i < numbers.size(); ++i)
-      steps.push_back(m_pieces[numbers[i]].baseline - m_pieces[numbers[i - 1]].baseline);
+    for (size_t i = 1; i < numbers.pieces.size(); ++i)
+      steps.push_back(numbers.pieces[i]->baseline - numbers.pieces[i - 1]->baseline);
     const int32_t least = *std::ranges::min_element(steps);
-    const auto longer = std::ranges::count_if(steps, [&](int32_t step) { return 2 * step > 3 * least; });
-    int64_t rows = 0;
-    int32_t last = INT32_MIN / 2;
-    for (const Piece* piece : block.pieces) {
-      if (piece->IsNumber() || piece->baseline - last <= piece->size / 3) continue;
-      ++rows;
-      last = piece->baseline;
-    }
-    const int64_t by = ValueOf(m_pieces[numbers[1]].text) - ValueOf(m_pieces[numbers[0]].text);
-    return 4 * longer <= std::ssize(steps) && 4 * rows <= 5 * by * std::ssize(numbers);
+    return 4 * std::ranges::count_if(steps, [&](int32_t step) { return 2 * step > 3 * least; }) <=
+           std::ssize(steps);
   }
 
   /// All that stands behind the numbers, up to the next column of the page, and the last lines where not each
   /// has a number.
-  Block LinesBehind(const std::vector<size_t>& numbers) const {
+  Block LinesBehind(const Numbers& numbers) const {
     constexpr int32_t kGutter = 2;  // type sizes
-    const Piece &first = m_pieces[numbers[0]], &second = m_pieces[numbers[1]],
-                &last = m_pieces[numbers.back()];
-    const int64_t step = ValueOf(second.text) - ValueOf(first.text), down = second.baseline - first.baseline;
+    const Piece &first = *numbers.pieces.front(), &last = *numbers.pieces.back();
+    const int64_t down = numbers.down;
     const int32_t near = first.size / 3;
     std::vector<const Piece*> behind;
     int32_t foot = last.baseline;
@@ -402,16 +399,15 @@ class Page {
     for (const Piece& piece : std::span(start, m_pieces.end())) {
       if (piece.baseline > last.baseline + down) break;
       if ((piece.rect.left < first.rect.right && !piece.isNumbered) || piece.isInBlock) continue;
-      const bool isNext = std::abs(foot + down / step - piece.baseline) <= near;
+      const bool isNext = std::abs(foot + down / numbers.step - piece.baseline) <= near;
       if (isNext && piece.baseline < last.baseline + down - near) foot = piece.baseline;
       if (piece.baseline <= foot + near) behind.push_back(&piece);
     }
     std::ranges::stable_sort(behind, {}, [](const Piece* piece) { return piece->rect.left; });
-    std::vector<const Piece*> lines;
-    for (const size_t number : numbers) lines.push_back(&m_pieces[number]);
+    std::vector<const Piece*> lines = numbers.pieces;
     int32_t end = first.rect.right;
     for (const Piece* piece : behind) {
-      if (lines.size() > numbers.size() && piece->rect.left > end + kGutter * first.size) break;
+      if (lines.size() > numbers.pieces.size() && piece->rect.left > end + kGutter * first.size) break;
       end = std::max(end, piece->rect.right);
       lines.push_back(piece);
     }
@@ -425,8 +421,8 @@ class Page {
 
   /// Whether many rows of a block begin or end as the lines of a program do. The items of a list may end in
   /// semicolons, too, and the rows of a table in "12 %". What is typed among other letters, as the name of a
-  /// command in contents, tells nothing of these.
-  static bool HoldsStatements(const Block& block) {
+  /// command in contents, tells nothing of these. There are few more rows than the lines that were counted.
+  static bool HoldsStatements(const Block& block, int64_t counted) {
     constexpr std::wstring_view kFirst = L"{}<\\#/%", kLast = L"{}>/%";
     constexpr int64_t kFewest = 2;
     int64_t rows = 0, marked = 0, ended = 0;
@@ -450,7 +446,7 @@ class Page {
       else if (text.back() == L';')
         ++ended;
     }
-    return marked >= kFewest && 10 * marked >= rows && 4 * (marked + ended) >= rows;
+    return marked >= kFewest && 10 * marked >= rows && 4 * (marked + ended) >= rows && 4 * rows <= 5 * counted;
   }
 
   /// A typed word at the beginning or end of a line is explained there, or belongs to its sentence. What was
