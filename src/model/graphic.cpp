@@ -167,6 +167,19 @@ std::vector<int32_t> OnlyPartWithArea(const std::vector<int32_t>& data, size_t n
           data.begin() + static_cast<ptrdiff_t>(whole->end)};
 }
 
+/// The ends of a stroke in one row or column, though they may have been rounded to different ones.
+std::optional<std::pair<zqPoint, zqPoint>> EndsInLine(zqPoint from, const zqPoint& to) {
+  constexpr int64_t kRounding = 1;  // units
+  const int64_t across = std::abs(int64_t{to.x} - from.x), down = std::abs(int64_t{to.y} - from.y);
+  if (std::min(across, down) > kRounding) return {};
+  (across > down ? from.y : from.x) = across > down ? to.y : to.x;
+  return std::pair(from, to);
+}
+
+int64_t LengthInLine(const std::pair<zqPoint, zqPoint>& ends) {
+  return std::abs(int64_t{ends.second.x} - ends.first.x) + std::abs(int64_t{ends.second.y} - ends.first.y);
+}
+
 /// The ends of a straight stroke that begins or ends with a hook no longer than the pen is wide, as the
 /// borders do of which each side was made for round corners.
 std::optional<std::pair<zqPoint, zqPoint>> EndsOfHookedStroke(const std::vector<int32_t>& data, size_t n,
@@ -180,14 +193,10 @@ std::optional<std::pair<zqPoint, zqPoint>> EndsOfHookedStroke(const std::vector<
     if (data[i] == zqPathRect || data[i] == zqPathClose || (data[i] == zqPathMove) != (i == 0)) return {};
     for (size_t p = i + 1; p < next; p += 2) all.Enclose(PointAt(data, p));
     if (data[i] != zqPathLine) continue;
-    zqPoint from = PointAt(data, i - 2);
-    const zqPoint to = PointAt(data, i + 1);
-    const int64_t across = std::abs(int64_t{to.x} - from.x), down = std::abs(int64_t{to.y} - from.y);
-    constexpr int64_t kRounding = 1;
-    if (std::min(across, down) > kRounding || std::max(across, down) <= length) continue;
-    (across > down ? from.y : from.x) = across > down ? to.y : to.x;
-    length = std::max(across, down);
-    longest = {from, to};
+    const auto ends = EndsInLine(PointAt(data, i - 2), PointAt(data, i + 1));
+    if (!ends || LengthInLine(*ends) <= length) continue;
+    length = LengthInLine(*ends);
+    longest = *ends;
   }
   zqRect around;
   around.Enclose(longest.first);
@@ -309,7 +318,9 @@ zqCSOType zqGraphic::CheckPathType(std::vector<int32_t>& data, bool filled, bool
                     : !filled && lineWidth >= 0 ? EndsOfHookedStroke(data, n, pen.w)
                                                 : std::nullopt;
   if (ends) {
-    const auto [start, end] = *ends;
+    constexpr int64_t kLeastLength = 64;  // units, as the curve of a chart may have shorter pieces
+    const auto inLine = EndsInLine(ends->first, ends->second);
+    const auto [start, end] = inLine && LengthInLine(*inLine) >= kLeastLength ? *inLine : *ends;
     if (start.y != end.y && start.x != end.x) {
       if (graphic != nullptr) data = {zqPathMove, start.y, start.x, zqPathLine, end.y, end.x};
       return zqTypeGraphicLine;
