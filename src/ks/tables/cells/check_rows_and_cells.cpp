@@ -1,8 +1,10 @@
 #include "ks/tables/cells/check_rows_and_cells.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <set>
+#include <utility>
 
 #include "foundation/onedset.h"
 #include "ks/common/directions.h"
@@ -94,6 +96,46 @@ std::set<int32_t> FindBreaksFromCenters(const Content& content) {
   return breaks;
 }
 
+/// At the rules between the rows, most of which may run through some columns only, as beside long questions
+/// through the answers. There each row has a single line, unlike the amounts between the rules of sums.
+std::set<int32_t> FindBreaksFromRules(zqTable& table, const zqEdges& edges, const Content& content) {
+  constexpr int32_t kSameEnd = zqUnitsPerInch / 100;
+  zqRect texts;
+  for (const zqRect& place : content.places) texts.Enclose(place);
+  std::map<int32_t, zqSegm> extents;  // by place, as each cell may have a rule of its own
+  for (zqCSO* object : ObjectsUnder(table, zqAnyRule)) {
+    const zqRect rule = AsRead(edges, VisibleRectOf(*object));
+    const int32_t place = segm::LowMiddle(rule.YProj());
+    const bool isBand = 2 * rule.Height() > content.lineHeight;  // behind a line of text
+    if (!rule.IsValid() || rule.Width() <= rule.Height() || isBand || !texts.YProj().IsValInside(place))
+      continue;
+    const auto [found, isNew] = extents.try_emplace(place, rule.XProj());
+    if (!isNew) found->second.Enclose(rule.XProj());
+  }
+  std::map<std::pair<int32_t, int32_t>, int32_t> alike;
+  for (const auto& [place, extent] : extents) ++alike[{extent.start, extent.end}];
+  if (alike.empty()) return {};
+  const auto most = std::ranges::max_element(alike, {}, [](const auto& rules) { return rules.second; });
+  const zqSegm columns(most->first.first + kSameEnd, most->first.second - kSameEnd);
+
+  std::set<int32_t> lines, breaks;
+  for (const zqRect& place : content.places) {
+    if (segm::Overlap(place.XProj(), columns)) lines.insert(segm::LowMiddle(place.YProj()));
+  }
+  for (auto line = lines.begin(); line != lines.end() && std::next(line) != lines.end(); ++line) {
+    const int32_t next = *std::next(line);
+    const auto rule = std::find_if(extents.upper_bound(*line), extents.lower_bound(next), [&](const auto& r) {
+      return segm::Covers(r.second, columns);
+    });
+    if (rule != extents.lower_bound(next)) {
+      breaks.insert(rule->first);
+    } else if (next - *line > content.lineHeight / 2) {
+      return {};
+    }
+  }
+  return breaks;
+}
+
 /// Takes out the breaks that would cut a sentence which goes on in the next line of its cell.
 void KeepSentencesWhole(const std::vector<zqTableCell*>& cells, const zqEdges& edges,
                         std::set<int32_t>& breaks) {
@@ -178,6 +220,7 @@ bool zqCheckRowsAndCells::CreateRows(zqTable& table, zqCSO& firstRow) {
   const zqEdges edges = table.Edges();
   const Content content(table, edges);
   std::set<int32_t> breaks = FindBreaksFromGroups(content, AsRead(edges, VisibleRectOf(table)), false);
+  if (breaks.empty()) breaks = FindBreaksFromRules(table, edges, content);
   if (breaks.empty()) breaks = FindBreaksFromCenters(content);
   const std::vector<zqTableCell*> firstCells = CellsUnder(firstRow);
   KeepSentencesWhole(firstCells, edges, breaks);
