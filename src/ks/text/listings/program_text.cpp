@@ -277,6 +277,23 @@ class Page {
                isHead) >= kFewestHeads;
   }
 
+  /// Where a block ends with the remarks behind its longest lines.
+  zqRect WithRemarks(const Block& block) const {
+    constexpr int32_t kWidestGap = 12;  // type sizes
+    zqRect all = block.rect;
+    for (const Piece* row : block.pieces) {
+      const zqRect& place = row->rect;
+      for (int32_t i :
+           m_places.Near({place.top, place.bottom, place.right, place.right + kWidestGap * row->size})) {
+        const Piece& remark = m_pieces[static_cast<size_t>(i)];
+        if (remark.painted == row->painted + 1 && !remark.IsTyped() && IsRemark(remark) &&
+            std::abs(remark.baseline - row->baseline) <= row->size / 3)
+          all.Enclose(remark.rect);
+      }
+    }
+    return all;
+  }
+
   /// Words between the rows would end a listing, so they stand beside its shorter lines, with all that does.
   std::vector<const zqCSO*> NotesIn(const Block& block) const {
     std::vector<const zqCSO*> notes;
@@ -420,12 +437,13 @@ class Page {
   }
 
   /// Whether many rows of a block begin or end as the lines of a program do. The items of a list may end in
-  /// semicolons, too, and the rows of a table in "12 %". What is typed among other letters, as the name of a
-  /// command in contents, tells nothing of these. There are few more rows than the lines that were counted.
+  /// semicolons, too, the rows of a table in "12 %", and addresses in strokes or brackets. What is typed
+  /// among other letters, as the name of a command in contents, tells nothing of these, nor do signs without
+  /// words, which have a column of their own. There are few more rows than the lines that were counted.
   static bool HoldsStatements(const Block& block, int64_t counted) {
     constexpr std::wstring_view kFirst = L"{}<\\#/%", kLast = L"{}>/%";
-    constexpr int64_t kFewest = 2;
-    int64_t rows = 0, marked = 0, ended = 0;
+    constexpr int64_t kFewest = 2, kFewestLetters = 2;  // of a row
+    int64_t rows = 0, marked = 0, ended = 0, letters = 0;
     for (auto next = block.pieces.begin(); next != block.pieces.end();) {
       const auto first = next;
       next = std::find_if(first, block.pieces.end(), [&](const Piece* piece) {
@@ -439,14 +457,18 @@ class Page {
       std::erase_if(text, IsWideBlank);
       if (text.empty()) continue;
       ++rows;
-      if (std::ranges::any_of(row, [](const Piece* piece) { return piece->IsTyped(); })) continue;
+      letters += std::ranges::count_if(text, IsLetter);
+      if (std::ranges::any_of(row, [](const Piece* piece) { return piece->typed > 0; }) ||
+          text.find(L"://") != text.npos)
+        continue;
       const bool isShare = text.size() > 1 && text.back() == L'%' && IsPlainDigit(text[text.size() - 2]);
       if (IsOneOf(text.front(), kFirst) || (IsOneOf(text.back(), kLast) && !isShare))
         ++marked;
       else if (text.back() == L';')
         ++ended;
     }
-    return marked >= kFewest && 10 * marked >= rows && 4 * (marked + ended) >= rows && 4 * rows <= 5 * counted;
+    return marked >= kFewest && 10 * marked >= rows && 4 * (marked + ended) >= rows &&
+           letters >= kFewestLetters * rows && 4 * rows <= 5 * counted;
   }
 
   /// A typed word at the beginning or end of a line is explained there, or belongs to its sentence. What was
@@ -645,7 +667,7 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
                            (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
     if (block.isCounted || (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram))
-      found.push_back({block.rect, page.NotesIn(block)});
+      found.push_back({page.WithRemarks(block), page.NotesIn(block)});
   }
   return found;
 }
