@@ -175,11 +175,11 @@ bool IsHollow(const zqCSO* drawing) {
   return !IsFilled(drawing) || drawing->m_fillColor.IsWhite(kWhite);
 }
 
-/// Whether a rule runs all along a side of the place.
+/// Whether a rule runs all along a side of the place. Those of a thick edge end within its corners.
 bool IsSideOf(const zqRect& place, const zqCSO& rule) {
   const zqRect& own = rule.m_visRect;
   const auto runsAlong = [](int32_t length, int32_t whole, int32_t toOneSide, int32_t toTheOther) {
-    return 10 * length >= 9 * whole && 10 * std::min(toOneSide, toTheOther) <= whole;
+    return 10 * length >= 8 * whole && 10 * std::min(toOneSide, toTheOther) <= whole;
   };
   const zqPoint center = own.Center();
   if (rule.IsOfType(zqTypeHorizontalLine))
