@@ -1661,6 +1661,30 @@ TEST(Pagination, HeadsStandAboveTables) {
   }
 }
 
+// The name of a document that only heads say is heard at its end, not as the title of some table.
+TEST(Pagination, AHeadAboveTheOnlyTableDoesNotNameIt) {
+  Document document(9);
+  auto* const diagrams = new zqDgmPtrArray;
+  zqKS::SetGlobalKeeper(zqKeeperDoc, "DiagramData", diagrams, zqOwned);
+  diagrams->Add(nullptr);
+  std::vector<const zqPGData*> heads;
+  for (int32_t page = 0; page < 9; ++page) {
+    if (page > 0) heads.push_back(&document.Add(page, "Harbour Report", kTop, {300, 380, 600, 1500}));
+    if (page == 5) {
+      auto* const table = new zqTblData;
+      table->m_page = page;
+      table->m_rect = {1000, 6000, 600, 4500};
+      diagrams->Add(table);
+    } else {
+      const std::string text(300, static_cast<char>('a' + page));
+      document.Add(page, "It is " + text + ".", kBody, {1400, 6000, 600, 4500}).m_lineCount = 40;
+    }
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* head : heads)
+    EXPECT_EQ(zqIsPageLocation(head->m_artifactLocation), head->m_page < 8) << head->m_page;
+}
+
 TEST(Pagination, NotesStandWhereTheirTablesEnd) {
   constexpr int32_t kEnds[] = {3000, 5000, 4000, 5500, 4500, 5500};  // twice at the same place
   Document document(7);

@@ -174,7 +174,7 @@ void zqRunningTexts::KeepFirstHeads() {
       const bool isOfPart = 3 * pages < m_pages.size() || heads[text.words].size() > 1 ||
                             (IsSetAsHeading(text) && !text.namesPage && pages + 1 != m_pages.size()) ||
                             NamesPart(text);
-      const bool isAlone = text.letters == m_pages[number].letters;
+      const bool isAlone = text.letters == m_pages[number].letters && m_pages[number].tables.empty();
       const bool isOfPage = text.countsOn && m_pages[number].lettersWithin > 0;
       if (!isOfPart && !isAlone && (number > 0 || isOfPage)) continue;
       // The sections of a law change with the pages, too, but in the midst of a sentence.
