@@ -723,6 +723,20 @@ TEST(Pagination, ANoteToWhichTheTextRefersIsHeard) {
 
 // That of the document, as behind a cover, is heard at the end, and that of a chapter with its first page: in
 // the text only where a paragraph begins there.
+// The heads of all pages would be text if that line told where these begin.
+TEST(Pagination, ALineHighOnTheCoverIsNoMeasureForOtherPages) {
+  Document document(8);
+  document.Add(0, "Office for boats", kBody, {200, 280, 600, 1500});
+  std::vector<const zqPGData*> heads;
+  for (int32_t page = 0; page < 8; ++page) {
+    const std::string text(300, static_cast<char>('a' + page));
+    document.Add(page, "It is " + text + ".", kBody, {1500, 5600, 600, 4500}).m_lineCount = 40;
+    if (page > 0) heads.push_back(&document.Add(page, "Harbour Report", kTop, {1250, 1330, 600, 1500}, 9));
+  }
+  ASSERT_TRUE(zqFindDocArtifacts(0, 0).Process(document.root.get()));
+  for (const zqPGData* head : heads) EXPECT_TRUE(head->m_runs) << head->m_page;
+}
+
 TEST(Pagination, AHeadThatBeginsLaterTearsNoText) {
   const struct {
     int32_t pages;

@@ -73,15 +73,7 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
       rows += (IsModeOfRows(ModeOf(*text.record)) ? 1 : -1) * LinesOfWords(text);
   }
   for (Page& page : m_pages) Arrange(page, rows >= 0);
-  m_start = m_height;
-  for (const Page& page : m_pages) {
-    // The pages of a sheet may have nothing but their foot beside the table.
-    if (!page.texts.empty()) m_start = std::min(m_start, page.tableStart);
-    for (const Text& text : page.texts) {
-      if (!text.isTurned) m_start = std::min(m_start, text.place.start);
-    }
-  }
-  m_depth = (m_height - m_start) / kPartOfPage;
+  FindStart();
   FindBars();
   for (Page& page : m_pages) {
     KeepSlantedTexts(page);
@@ -101,6 +93,31 @@ std::vector<zqPGData*> zqRunningTexts::Find() {
     }
   }
   return found;
+}
+
+/// Some pages, as the cover, may have a line so high above all others that these would have no heads there.
+void zqRunningTexts::FindStart() {
+  std::vector<zqSegm> firsts;  // where the text of a page begins, and where the first of it ends
+  for (const Page& page : m_pages) {
+    if (page.texts.empty()) continue;
+    // The pages of a sheet may have nothing but their foot beside the table.
+    zqSegm& first = firsts.emplace_back(std::min(page.tableStart, m_height), m_height);
+    for (const Text& text : page.texts) {
+      if (text.isTurned) continue;
+      first.start = std::min(first.start, text.place.start);
+      first.end = std::min(first.end, text.place.end);
+    }
+  }
+  std::ranges::sort(firsts, {}, &zqSegm::start);
+  const auto beginAt = [&](int32_t start) {
+    m_start = start;
+    m_depth = (m_height - start) / kPartOfPage;
+    return std::ranges::count_if(firsts, [&](const zqSegm& first) { return first.end <= start + m_depth; });
+  };
+  const std::ptrdiff_t some = std::ssize(firsts) / 3;
+  const auto found = std::find_if(firsts.begin(), firsts.begin() + some + 1,
+                                  [&](const zqSegm& first) { return beginAt(first.start) > some; });
+  if (found == firsts.begin() + some + 1) beginAt(firsts.front().start);
 }
 
 /// How many lines tell which way a page runs. The dots of which an arrow is set do not.
