@@ -260,6 +260,13 @@ INSTANTIATE_TEST_SUITE_P(
                     "11221"},
         SizedTitles{{{"Contents", 20}, {"1 Boats", 14}, {"1.1 Nets", 12}, {"2 Cranes", 14}, {"Index", 20}},
                     "11211"},
+        SizedTitles{{{"50 Years of Boats", 20},
+                     {"1. Wells", 12},
+                     {"1.1 Tools", 12},
+                     {"1.2 Ropes", 12},
+                     {"2. Canals", 12},
+                     {"2.1 Nets", 12}},
+                    "123323"},
         SizedTitles{{{"WATER SUPPLY", 12}, {"Wells", 12}, {"Canals", 12}, {"WINTER ROADS", 12}}, "1221"}));
 
 INSTANTIATE_TEST_SUITE_P(

@@ -279,6 +279,20 @@ class Ranking {
     }
   }
 
+  /// Whether several plain numbers are of a kind, or "3.1" follows "3". "50 Years of Boats" counts nothing.
+  bool CountsSections(const Kind& kind) const {
+    if (kind.parts != 1) return kind.parts > 1;
+    const auto isNumbered = [this](size_t heading) { return m_headings[heading].parts > 0; };
+    const auto first = std::ranges::find_if(kind.headings, isNumbered);
+    if (std::any_of(first + 1, kind.headings.end(), isNumbered)) return true;
+    size_t next = *first + 1;
+    while (next < m_headings.size() && !isNumbered(next)) ++next;
+    if (next == m_headings.size()) return false;
+    const zqSeriesLabel label = LabelOf(*m_headings[*first].record);
+    return LabelOf(*m_headings[next].record)
+        .stem.starts_with(label.stem + std::wstring(label.count.begin(), label.count.end()) + L'.');
+  }
+
   /// Of the numbers with as many parts, only the largest count sections; others count steps or the like.
   void FindSizes() {
     std::map<int32_t, float> largest;
@@ -287,6 +301,7 @@ class Ranking {
       std::map<float, int32_t> sizes;
       for (const size_t heading : kind.headings) ++sizes[m_headings[heading].size];
       kind.size = std::ranges::max_element(sizes, {}, &std::pair<const float, int32_t>::second)->first;
+      if (!CountsSections(kind)) kind.parts = 0;
       largest[kind.parts] = std::max(largest[kind.parts], kind.size);
     }
     for (Kind& kind : m_kinds)
