@@ -2035,6 +2035,29 @@ TEST_F(DocStructure, FarEastTitlesMayBeSpacedOut) {
   EXPECT_EQ(HeadingLevelsFound(), "11");
 }
 
+struct Faces {
+  const char *title, *text;
+  uint32_t glyphs;
+  const char* levels;
+};
+class GothicFaces : public DocStructure, public testing::WithParamInterface<Faces> {};
+TEST_P(GothicFaces, AreHeavyBesideOthersOfFarEastText) {
+  const auto [titles, texts, glyphs, levels] = GetParam();
+  root->SetGlyphTypes(glyphs);
+  for (const wchar_t* line : {L"\u65C5\u884C\u306E\u8CBB\u7528", L"\u8CBB\u7528"}) {
+    zqPGData& title = Add("Harbour", {titles});
+    if (glyphs != 0) title.m_unicode = line;
+    title.m_glyphTypes = glyphs;
+    Add("text", {.font = texts, .lines = 8}).m_glyphTypes = glyphs;
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), levels);
+}
+INSTANTIATE_TEST_SUITE_P(All, GothicFaces,
+                         testing::Values(Faces{"MSGothic", "MS-Mincho", zqGlyphsFarEast, "11"},
+                                         Faces{"MS-Mincho", "MSGothic", zqGlyphsFarEast, ""},
+                                         Faces{"NewsGothic", "Serif", 0, ""}));
+
 TEST_F(DocStructure, TheLastWordsOfASlideHeadNothing) {
   root->SetRect({0, 3000, 0, 4000}, zqPathBoth);
   for (const char* title : {"Wells", "Pumps", "Roads"}) {

@@ -25,6 +25,12 @@ int32_t WeightOf(const zqFontData& font) {
   return IsDemiFont(font) || font.name.ContainsStr("medium", 0, nullptr, false) ? 1 : 0;
 }
 
+/// Bold faces are rare in far-east text: a gothic one looks as heavy beside the others.
+bool IsGothicOverOther(const zqPGData& line, const zqPGData& text) {
+  return (line.m_glyphTypes & text.m_glyphTypes & zqGlyphsFarEast) != 0 && IsGothicFont(line.m_font) &&
+         WeightOf(text.m_font) == 0 && !IsGothicFont(text.m_font);
+}
+
 /// All its letters are, and they are most of it.
 bool IsSetInCapitals(const zqPGData& paragraph) {
   const zqTmpStr<wchar_t> text = paragraph.m_unicode.Get();
@@ -120,7 +126,8 @@ bool StandsOutFrom(const zqPGData& line, const zqPGData& text) {
   constexpr float kLeastSize = 0.85f, kLeastOfCapitals = 0.7f;
   constexpr uint32_t kBlack = 1;
   const float size = line.m_font.vSize, other = text.m_font.vSize;
-  const bool heavier = !line.m_hasLead && WeightOf(line.m_font) > WeightOf(text.m_font);
+  const bool heavier =
+      !line.m_hasLead && (WeightOf(line.m_font) > WeightOf(text.m_font) || IsGothicOverOther(line, text));
   const bool capitals = IsSetInCapitals(line) && !IsSetInCapitals(text), centred = IsCentredOver(line, text);
   // Capitals are as tall as the small letters of larger type.
   const float least = capitals && (centred || heavier) ? kLeastOfCapitals * other
