@@ -798,6 +798,14 @@ TEST_F(DocStructure, SmallNotesReadBeforeTheTitleAreNotItsText) {
   EXPECT_EQ(HeadingLevelsFound(), "122");
 }
 
+TEST_F(DocStructure, ALineAboveAProgramIsNoTitleThoughItStandsInTheMiddleByChance) {
+  for (int32_t i = 0; i < 2; ++i) Add("text");
+  Add("We set the values before we sail", {}).m_placement.m_horzAlign = zqAlignCenter;
+  Add("set(boats, 5) set(nets, 7)", {.font = "Mono", .size = 9, .lines = 4});
+  Add("text");
+  EXPECT_EQ(Analyse(), "P:text P:text P:We P:set(boats, P:text");
+}
+
 TEST_F(DocStructure, TheNamesOnAMapHeadNothing) {
   Add("Trails", kLarge);
   Add("text");
