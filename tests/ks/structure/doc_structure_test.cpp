@@ -8,6 +8,7 @@
 #include "ks/structure/page_data/class_maps.h"
 #include "ks/structure/page_data/doc_language.h"
 #include "ks/structure/sections/resolve_doc_structure.h"
+#include "model/annot.h"
 #include "model/diagram.h"
 #include "model/paragraph.h"
 #include "model/table.h"
@@ -96,6 +97,7 @@ class DocStructure : public testing::Test, public TestPage {
   std::string Show(const zqCSO& parent) {
     std::string text;
     for (zqCSO* kid : zqAllKids(parent)) {
+      if (kid->IsOfType(zqTypeAnnot)) continue;
       text += (text.empty() ? "" : " ") + std::string(static_cast<zqContainer*>(kid)->GetTag());
       if (kid->m_type == zqTypeParagraph) {
         const auto slot = static_cast<uint32_t>(static_cast<zqParagraph*>(kid)->m_pgDataIndex);
@@ -804,6 +806,31 @@ TEST_F(DocStructure, ALineAboveAProgramIsNoTitleThoughItStandsInTheMiddleByChanc
   Add("set(boats, 5) set(nets, 7)", {.font = "Mono", .size = 9, .lines = 4});
   Add("text");
   EXPECT_EQ(Analyse(), "P:text P:text P:We P:set(boats, P:text");
+}
+
+TEST_F(DocStructure, ABoldWordBeforePlainOnesHeadsNothing) {
+  for (const bool hasLead : {true, false}) {
+    Add(kSentence, kBody);
+    zqPGData& line = Add(hasLead ? "Needs no compiler" : "Boats of the harbour", {"Serif-Bold", 10});
+    line.m_hasLead = hasLead;
+    line.m_lastFace = hasLead ? 5 : 10;
+    Add(kSentence, kBody).m_lastFace = 5;
+  }
+  EXPECT_EQ(Analyse(), "P:The P:Needs P:The P:The Part[H1:Boats P:The]");
+}
+
+TEST_F(DocStructure, ALinkInTheTextIsNoTitleForItsColour) {
+  for (const bool isLink : {true, false}) {
+    Add(kSentence, kBody);
+    zqPGData& line = Add(isLink ? "HARBOUR:boats/new.zip" : "Boats of the harbour", {"Mono"});
+    line.m_colour = isLink ? 0x140015 : 0x150014;
+    line.m_isSetApart = true;
+    if (isLink)
+      zqPlace(std::make_unique<zqAnnot>(false), static_cast<zqCSO&>(Last()), &zqCSO::Append)->m_kind =
+          zqAnnotLink;
+    Add(kSentence, kBody).m_colour = 1;
+  }
+  EXPECT_EQ(Analyse(), "P:The P:HARBOUR:boats/new.zip[] P:The P:The Part[H1:Boats P:The]");
 }
 
 TEST_F(DocStructure, TheNamesOnAMapHeadNothing) {
