@@ -725,6 +725,31 @@ TEST_F(DocStructure, WhatTheTitlePageNamesAgainIsATitleOfTheCover) {
   EXPECT_EQ(HeadingLevelsFound(), "1121");
 }
 
+struct LineBelowTitle {
+  const char* line;
+  int32_t gapAbove;  ///< the title of the first section stands nearer to its text
+  const char* levels;
+};
+class LinesBelowTitles : public DocStructure, public testing::WithParamInterface<LineBelowTitle> {};
+TEST_P(LinesBelowTitles, HeadTheTextUnlessTheySayWhoWroteIt) {
+  Add("Harbours of Tomorrow", {.size = 17});
+  top += GetParam().gapAbove - 60;
+  Add(GetParam().line, {.size = 12});
+  Add(kSentence, kBody);
+  for (const char* title : {"Boats", "Piers"}) {
+    Add(title, kMedium);
+    Add("text");
+  }
+  Add("Thanks", {.size = 11});  // a plain title, too
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), GetParam().levels);
+}
+INSTANTIATE_TEST_SUITE_P(All, LinesBelowTitles,
+                         testing::Values(LineBelowTitle{"Tom Bell, Anna van Lee and Ben Hall", 60, "1223"},
+                                         LineBelowTitle{"Old Boats and New Piers", 300, "12223"},
+                                         LineBelowTitle{"Boats and piers", 60, "12223"}));
+
 TEST_F(DocStructure, AuthorsAndTheirNumberedCollegesHeadNothing) {
   Add("Harbours of Tomorrow", {"Serif-Bold", 42});
   Add("Anna Lee1, Ben Hall1,2", {"Serif-Bold", 28});

@@ -1,6 +1,7 @@
 #include "ks/structure/headings/steps.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <string>
 #include <utility>
@@ -41,9 +42,35 @@ bool IsSomebody(const zqDocStructure& heading) {
   return MayBeName(*heading.m_pgData) && std::ranges::adjacent_find(View(text), isNumber) == View(text).end();
 }
 
+/// "Tom Bell, Anna van Lee and Ben Hall": several with two names at least, where "Boats and Nets" have one.
+bool NamesAuthors(const zqDocStructure& heading) {
+  constexpr std::array<std::wstring_view, 9> kAnd{L"and", L"e",  L"en",  L"et", L"i",
+                                                  L"och", L"og", L"und", L"y"};
+  constexpr size_t kLongestParticle = 3;
+  std::wstring text(View(Trimmed(heading.m_pgData->m_unicode.Get())));
+  std::ranges::replace_if(text, IsWideBlank, L' ');
+  int32_t people = 0, names = 0;  // of the last one
+  for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
+    end = std::min(text.find(L' ', at), text.size());
+    const std::wstring_view word = std::wstring_view(text).substr(at, end - at);
+    const bool isName = !word.empty() && CaseOf(word[0]) == zqLetterCase::kCapital;
+    const bool isAnd = std::ranges::find(kAnd, word) != kAnd.end();
+    if (!isName && (word.size() > kLongestParticle || !std::ranges::all_of(word, IsSmallLetter)))
+      return false;
+    names += isName;
+    if ((!isAnd && !word.ends_with(L',') && end < text.size()) || (isAnd && names == 0)) continue;
+    if (names < 2) return false;
+    names = 0;
+    ++people;
+  }
+  return people > 1;
+}
+
 /// "Anna Lee, Ben Hall".
 bool NamesPeople(const zqDocStructure& heading) {
-  return IsSomebody(heading) && View(heading.m_pgData->m_unicode.Get()).find(L',') != std::wstring_view::npos;
+  return NamesAuthors(heading) ||
+         (IsSomebody(heading) &&
+          View(heading.m_pgData->m_unicode.Get()).find(L',') != std::wstring_view::npos);
 }
 
 /// A number tells that, or a colon.
@@ -190,7 +217,21 @@ class FrontMatter {
       return other->Font().vSize > heading.Font().vSize && !IsDate(m_doc, *other);
     };
     return IsDate(m_doc, heading) || TellsIssue(heading) ||
+           (NamesAuthors(heading) && IsPlain(heading) && !IsNearerToText(heading) &&
+            std::ranges::any_of(m_headings, isLarger)) ||
            (IsOverAddress(heading) && (GreetsSomebody() || std::ranges::any_of(m_headings, isLarger)));
+  }
+
+  /// Whether a line stands far nearer to the text below than to what is above, as a title does. So do authors
+  /// to the place where they work.
+  bool IsNearerToText(const zqDocStructure& heading) const {
+    const zqPGData* const above = m_doc.index.PrevPGData(heading.m_slot);
+    const zqPGData* const below = m_doc.index.NextPGData(heading.m_slot);
+    if (above == nullptr || below == nullptr || above->m_page != heading.m_page ||
+        below->m_page != heading.m_page || !IsRunningText(*below))
+      return false;
+    const zqRect place = heading.Rect();
+    return 2 * (below->AsRead().top - place.bottom) < place.top - above->AsRead().bottom;
   }
 
   /// Whether a number tells so, or it stands right above a smaller heading. "1 Harbour College" says where
@@ -322,7 +363,7 @@ class FrontMatter {
     const uint32_t next = m_doc.index.NextSlot(heading.m_slot);
     const auto* const behind = NextEntry(&heading);
     if (m_text == 0 || (next != m_text && behind != nullptr && behind->m_slot == next)) return false;
-    if (NamesPeople(heading) && &heading != m_headings.front()) return false;
+    if (NamesPeople(heading) && &heading != m_headings.front() && !IsNearerToText(heading)) return false;
     const bool isSet = !IsPlain(heading);
     const bool isAlike = m_doc.looks.AreTitles(*heading.m_pgData);
     const bool isName = IsSomebody(heading) && heading.m_pgData->m_colour <= kBlack;
