@@ -833,6 +833,16 @@ TEST_F(DocStructure, ALineAboveAProgramIsNoTitleThoughItStandsInTheMiddleByChanc
   EXPECT_EQ(Analyse(), "P:text P:text P:We P:set(boats, P:text");
 }
 
+TEST_F(DocStructure, ACountedTextOfManyLinesIsNoTitle) {
+  for (const int32_t lines : {1, 2, 6, 1}) {
+    const std::string number = "1." + std::to_string(records->Num() / 2 + 1);
+    Add(number + " Boats with sails: old ones, new ones, and those that are still at sea", {.lines = lines});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "111");
+}
+
 TEST_F(DocStructure, ABoldWordBeforePlainOnesHeadsNothing) {
   for (const bool hasLead : {true, false}) {
     Add(kSentence, kBody);
