@@ -725,6 +725,34 @@ TEST_F(DocStructure, WhatTheTitlePageNamesAgainIsATitleOfTheCover) {
   EXPECT_EQ(HeadingLevelsFound(), "1121");
 }
 
+TEST_F(DocStructure, ACoverMayHaveAMotto) {
+  Add("Harbours of Tomorrow", kLarge);
+  Add("Anna Lee", kMedium);
+  Add("\"The sea gives and takes, and nobody who is at home may ask it why that is so.\"", {.lines = 2});
+  Add("Harbour Press", {"Serif-Bold", 12});
+  TurnTo(1);
+  for (const char* title : {"Boats", "Piers"}) {
+    Add(title, kMedium);
+    Add("text");
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "122");
+}
+
+TEST_F(DocStructure, TheSubjectBelowALetterheadMayHaveItsDayBelow) {
+  Add("Harbour Office", {"Serif-Bold", 24});
+  Add("Pier Road 4, 1234 Harbour Town");
+  Add("Minutes of the meeting", kMedium);
+  Add("4 September 2026", {"Serif-Bold", 12});
+  for (const char* title : {"Boats", "Piers"}) {
+    Add(title, {"Serif-Bold", 12});
+    Add("text");
+  }
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1233");
+}
+
 struct LineBelowTitle {
   const char* line;
   int32_t gapAbove;  ///< the title of the first section stands nearer to its text

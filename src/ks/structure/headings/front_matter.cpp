@@ -242,7 +242,16 @@ class FrontMatter {
         (below == nullptr || size >= below->Font().vSize || m_doc.looks.MayHeadText(*heading.m_pgData, 1)))
       return true;
     return below != nullptr && size > below->Font().vSize && !IsPlain(heading) &&
-           m_doc.index.NextPGData(heading.m_slot) == below->m_pgData && !NamesPeople(heading);
+           StandsOver(heading, *below) && !NamesPeople(heading);
+  }
+
+  /// With at most the day between, which may tell when something is, but also when somebody wrote it.
+  bool StandsOver(const zqDocStructure& heading, const zqDocStructure& below) const {
+    uint32_t next = m_doc.index.NextSlot(heading.m_slot);
+    if (next != below.m_slot && next != 0 && !IsSomebody(heading) &&
+        IsDay(View(m_doc.index.CurrPGData(next)->m_unicode.Get())))
+      next = m_doc.index.NextSlot(next);
+    return next == below.m_slot;
   }
 
   /// Whether titles that look like these two stand over each other later on, too: "Aims" above "§ 1", and
@@ -279,10 +288,11 @@ class FrontMatter {
     for (uint32_t slot = page.first; slot != 0 && slot <= page.last; slot = m_doc.index.NextSlot(slot)) {
       const zqPGData& record = *m_doc.index.CurrPGData(slot);
       if (record.m_headsNothing) continue;
+      const bool isMotto = IsOneOf(Trimmed(record.m_unicode.Get())[0], L"\"\u201C\u201E\u00AB");
       // Where tables hold most of what is said, the text may be larger than usual.
       const bool isText =
           (record.m_font.vSize <= m_doc.fonts.UsualSize() + kHardlyLarger || m_doc.looks.AreText(record)) &&
-          CountWords(View(record.m_unicode.Get())) > kMostWords && IsRunningText(record);
+          CountWords(View(record.m_unicode.Get())) > kMostWords && IsRunningText(record) && !isMotto;
       items += record.m_type == zqTextListItem;
       if (++texts > kMostTexts || items > kMostItems || isText || record.m_type == zqTextTocItem ||
           IsAboveTable(slot) || m_doc.index.IsBelowTable(slot))
