@@ -149,6 +149,18 @@ void KeepLettersOnLine(zqFontAttrsStruct& font) {
   if (hangs && HasLettersOrDigits(*font.program)) host.bottom = host.descent;
 }
 
+/// The box of a font has room for accents over its capitals, from which the height of a letter is measured.
+/// That of a Type 3 font, as browsers make them of other fonts, holds the letters in use alone; but they tell
+/// how high the capitals are, some with the sign of a depth.
+void GiveRoomForAccents(HostFontAttrs& host) {
+  constexpr int32_t kHalfSize = 500, kWholeSize = 1000;
+  const int32_t capital = std::abs(host.capHeight);
+  if (host.type != SL_Atoms::Type3_K || host.top <= 0 || capital <= kHalfSize || capital >= kWholeSize)
+    return;
+  const float share = zqTextRun::GetExactPosition(zqCharHigh, 1, 0);
+  host.top = std::max(host.top, static_cast<int32_t>(static_cast<float>(capital) / share));
+}
+
 }  // namespace
 
 bool zqPDFData::GetTextRunData(zqTextRun* run, HostElem text, int32_t runIndex, int32_t first, int32_t last) {
@@ -228,6 +240,7 @@ uint32_t zqPDFData::GetFontId(HostFont contentFont) {
   if (font == nullptr) return id;
   HostGuarded([&] { font->isBoldWithoutName = IsBoldWithoutName(*font->program); });
   KeepLettersOnLine(*font);
+  GiveRoomForAccents(font->host);
   if (WidthOfLetters(*font->program) > 0) font->host.flags |= kHostFontFixedPitch;
   if (font->host.type == SL_Atoms::Type0_K) return id;
   font->glyphScale = GlyphScale(*font);

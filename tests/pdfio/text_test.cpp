@@ -129,6 +129,24 @@ TEST(TextImport, DrawnLettersAreAsLargeAsTheyLook) {
   }
 }
 
+// Else large numbers drawn so were too low for the lines beside them, and parted the first of these from the
+// rest.
+TEST(TextImport, DrawnCapitalsAreAsHighAsTheirFontTells) {
+  for (const auto& [descriptor, height] :
+       {std::pair("/FontDescriptor << /CapHeight -700 >>", 70),
+        std::pair("/FontDescriptor << /CapHeight 700 >>", 70), std::pair("", 54)}) {
+    TextImport import(
+        pageWith("/F 12 Tf 99 300 Td (H) Tj",
+                 {std::string("<< /Type /Font /Subtype /Type3 /FontBBox [0 0 720 700] /FontMatrix [0.001 0 0 "
+                              "0.001 0 0] /FirstChar 72 /LastChar 72 /Widths [720] /Encoding << "
+                              "/Differences [72 /H] >> /CharProcs << /H 6 0 R >> ") +
+                      descriptor + " >>",
+                  "<< /Length 8 >>\nstream\n720 0 d0\nendstream"}));
+    ASSERT_TRUE(import.Load()) << descriptor;
+    EXPECT_NEAR(import.Letters().at(0).Height(), height, 1) << descriptor;
+  }
+}
+
 // Programs slant letters themselves where a font has no italics.
 TEST(TextImport, LettersAreNoLargerForBeingSlantedOrTurned) {
   for (const char* const matrix : {"1 0 0 1", "1 0 0.27 1", "0 1 -1 0.27", "0.8 0 -0.3 1", "0 1 -1 0"}) {
