@@ -74,9 +74,13 @@ DrawnPieces AsLaidOut(const std::vector<DrawnPiece>& pieces, const std::vector<z
   return sorted;
 }
 
-/// Whether a picture between two texts stands over the second, and nearer to that.
+/// Whether a picture between two texts stands over the second, and nearer to that. A short title may end
+/// before the picture over it begins, which then has nothing above or below it in the first text's column.
 bool StandsOver(const DrawnPiece& picture, const DrawnPiece& text, const DrawnPiece& before) {
-  return picture.place.bottom <= text.place.top && segm::Overlap(picture.place.XProj(), text.place.XProj()) &&
+  const auto isInColumnOf = [&](const DrawnPiece& other) {
+    return segm::Overlap(picture.place.XProj(), other.place.XProj());
+  };
+  return picture.place.bottom <= text.place.top && (isInColumnOf(text) || !isInColumnOf(before)) &&
          GapBetween(picture.place, text.place) < GapBetween(picture.place, before.place);
 }
 
