@@ -352,25 +352,38 @@ bool AreMostlyFull(const std::vector<zqTextLine*>& lines) {
          std::ssize(lines);
 }
 
-/// Whether lines of another block were written right behind those of the first, in their rows: before[i] is
-/// the one before the line at i, if any. So may two texts side by side be, or two addresses.
-bool AreRows(const std::vector<zqTextLine*>& first, const std::vector<zqTextLine*>& behind,
-             std::vector<zqTextLine*>& before) {
-  constexpr size_t kFewest = 5;
-  if (first.empty() || behind.size() < kFewest) return false;
+/// A line, and the one that was written right before it in its row, if any.
+struct LineInRow {
+  zqTextLine *line, *before;
+};
+
+/// Whether the rows of another block were written right behind lines of the first, which may be several lines
+/// each, as an amount with its share. So may two texts side by side be, or two addresses. Gives the lines of
+/// that block as they were written; nothing when they are no such rows.
+std::vector<LineInRow> RowsBehind(const std::vector<zqTextLine*>& first,
+                                  const std::vector<zqTextLine*>& behind) {
+  constexpr int kFewest = 5;
+  if (first.empty() || behind.size() < kFewest) return {};
   std::vector<zqTextLine*> written = first;
   written.insert(written.end(), behind.begin(), behind.end());
   std::ranges::sort(written, {}, &zqTextLine::m_serial);
-  before.clear();
-  for (zqTextLine* line : behind) {
-    const auto at = std::ranges::lower_bound(written, line->m_serial, {}, &zqTextLine::m_serial);
-    zqTextLine* const last = at != written.begin() ? *(at - 1) : line;
-    before.push_back(last->Parent() != line->Parent() && AreInRow(*last, *line) ? last : nullptr);
+  std::vector<LineInRow> lines;
+  int rows = 0, apart = 0;
+  zqTextLine* last = nullptr;
+  for (zqTextLine* line : written) {
+    zqTextLine* const before = last != nullptr && AreInRow(*last, *line) ? last : nullptr;
+    last = line;
+    if (line->Parent() != behind.front()->Parent()) continue;
+    lines.push_back({line, before});
+    if (before != nullptr && before->Parent() == line->Parent()) continue;
+    ++rows;
+    apart += before == nullptr;
   }
   const std::vector<zqTextLine*> texts[] = {first, behind};
-  return 8 * std::ranges::count(before, nullptr) <= std::ssize(before) &&
-         !(AreMostlyFull(first) && AreMostlyFull(behind)) && !AreTwins(texts) && !IsPostalAddress(first) &&
-         !IsPostalAddress(behind);
+  const bool areRows = rows >= kFewest && 8 * apart <= rows &&
+                       !(AreMostlyFull(first) && AreMostlyFull(behind)) && !AreTwins(texts) &&
+                       !IsPostalAddress(first) && !IsPostalAddress(behind);
+  return areRows ? lines : std::vector<LineInRow>();
 }
 
 }  // namespace
@@ -401,13 +414,13 @@ bool JoinRows(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   };
   std::vector<std::vector<zqTextLine*>> texts;
   for (const zqOrderElem& block : blocks) texts.push_back(TextLinesOf(*block.object));
-  std::vector<zqTextLine*> before;
   for (size_t i = 0; i < blocks.size(); ++i) {
     for (size_t k = 0; k < blocks.size(); ++k) {
-      if (!isBehind(blocks[i], blocks[k]) || !AreRows(texts[i], texts[k], before)) continue;
-      for (size_t line = 0; line < before.size(); ++line)
-        if (!(before[line] != nullptr ? before[line]->InsertAfter(texts[k][line])
-                                      : blocks[i].object->Append(texts[k][line])))
+      if (!isBehind(blocks[i], blocks[k])) continue;
+      const std::vector<LineInRow> rows = RowsBehind(texts[i], texts[k]);
+      if (rows.empty()) continue;
+      for (const LineInRow& row : rows)
+        if (!(row.before != nullptr ? row.before->InsertAfter(row.line) : blocks[i].object->Append(row.line)))
           return false;
       PlaceRound(blocks[i], zqKids(*blocks[i].object, zqTypeTextLine));
       if (!zqCSO::Delete(blocks[k].object, false)) return false;
