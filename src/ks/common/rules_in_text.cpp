@@ -56,6 +56,18 @@ bool RunsOver(zqCSO& text, const zqRect& line) {
   });
 }
 
+bool MayPartNotes(const zqRect& rule, const zqRect& line, const zqRect& text) {
+  const int64_t height = line.Height(), width = text.Width();
+  const int64_t gap = int64_t{line.top} - rule.bottom;
+  const auto beginsWith = [&](const zqRect& other) {
+    return std::abs(int64_t{rule.left} - other.left) <= height;
+  };
+  // Text may stand further out than the notes, but then the bar of a fraction is none.
+  const bool isBar = 5 * int64_t{rule.Width()} < width;
+  return gap >= 0 && gap <= 3 * height && 3 * int64_t{rule.Width()} < 2 * width &&
+         (beginsWith(text) || (!isBar && beginsWith(line)));
+}
+
 zqRulesInText::zqRulesInText(zqCSO& page) {
   for (zqTextRun* run : zqRunsOf(page, zqTypeArtifact)) {
     if (run->IsVisible() && run->m_contentChars > 0 && IsUpright(*run)) m_runs.Add(run, run->m_visRect);

@@ -19,6 +19,10 @@ enum class zqRuleInText {
 /// one line, but then with more between them than between words.
 bool RunsOver(zqCSO& text, const zqRect& line);
 
+/// Whether a short rule may part notes from the text above them: it stands right over their first line, and
+/// begins with that or with the text.
+bool MayPartNotes(const zqRect& rule, const zqRect& line, const zqRect& text);
+
 /// Tells them apart by what stands on a line, and beside it on the level of words.
 class zqRulesInText {
  public:

@@ -105,21 +105,13 @@ bool IsBelowNoteRule(zqCSO& paragraph, const std::vector<zqCSO*>& rules) {
   const zqCSO* const region = paragraph.GetMy(zqTypeRegion);
   const zqCSO* const line = paragraph.FirstKidOfType(zqTypeTextLine);
   if (region == nullptr || line == nullptr) return false;
-  const int64_t height = line->m_visRect.Height(), width = region->m_visRect.Width();
   const zqCSO* const before = paragraph.PrevSiblingOfType(zqTypeParagraph);
   return std::ranges::any_of(rules, [&](const zqCSO* rule) {
     const zqRect& place = rule->m_visRect;
     // An indented paragraph, such as a formula, may begin with a rule that stands above the one before it.
-    if (before != nullptr && segm::Covers({place.bottom, line->m_visRect.top}, before->m_visRect.YProj()))
-      return false;
-    const int64_t gap = int64_t{line->m_visRect.top} - place.bottom;
-    const auto beginsWith = [&](const zqCSO& object) {
-      return std::abs(int64_t{place.left} - object.m_visRect.left) <= height;
-    };
-    // Text may stand further out than the notes, but then the bar of a fraction is none.
-    const bool isBar = 5 * int64_t{place.Width()} < width;
-    return gap >= 0 && gap <= 3 * height && 3 * int64_t{place.Width()} < 2 * width &&
-           (beginsWith(*region) || (!isBar && beginsWith(*line)));
+    return (before == nullptr ||
+            !segm::Covers({place.bottom, line->m_visRect.top}, before->m_visRect.YProj())) &&
+           MayPartNotes(place, line->m_visRect, region->m_visRect);
   });
 }
 

@@ -27,6 +27,7 @@ bool zqGroupWSTableKS::Process(zqCSO* object) {
   page.pageRect = layout ? layout->layoutRect : GetPageRect(*object);
   KeepRegionsApart(page);
   SeparateRunningRows(page);
+  SeparateNotesBelowRows(page);
   SeparateFramedRows(page);
   SeparateNotesBesideRows(page);
   MakeTablesOfNamedValues(page);

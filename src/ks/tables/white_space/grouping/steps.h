@@ -7,6 +7,9 @@ namespace wst {
 /// Sets the running head and foot apart that the pages before have, too. Above a table that goes on from one
 /// of them, or below it, they would be its first or last rows.
 void SeparateRunningRows(zqWSTPage& page);
+/// Sets the notes apart that a short rule parts from the rows above them. Their numbers and texts would be
+/// two cells each.
+void SeparateNotesBelowRows(zqWSTPage& page);
 /// Makes a table of the values of a form that have their names below them in small letters. Each is one cell
 /// with its name, and names are no heads of what stands further down.
 void MakeTablesOfNamedValues(zqWSTPage& page);
