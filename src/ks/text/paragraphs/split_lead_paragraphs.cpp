@@ -441,6 +441,26 @@ struct Distances {
   int64_t wide = INT64_MAX;  ///< from which on only paragraphs stand apart
 };
 
+/// Where the text of a paragraph ends. Beyond it may stand what a question is worth, or the number of an
+/// equation, which leaves no room in the lines above.
+int32_t EndOfText(const std::vector<zqTextLine*>& lines) {
+  constexpr float kApart = 2;  // font sizes
+  int32_t end = lines.front()->Start();
+  for (zqTextLine* line : lines) {
+    std::vector<zqTextRun*> runs = zqRunsOf(*line);
+    std::ranges::sort(runs, {}, [&](zqTextRun* run) { return line->Start(&run->m_visRect); });
+    int32_t own = line->Start();
+    for (zqTextRun* run : runs) {
+      const int64_t before = int64_t{own} - line->Start(), start = line->Start(&run->m_visRect);
+      const bool isApart = static_cast<float>(start - own) > kApart * line->AverageScaleY();
+      if (isApart && before > line->End() - start) break;  // a label before the text is narrower
+      own = std::max(own, line->End(&run->m_visRect));
+    }
+    end = std::max(end, own);
+  }
+  return end;
+}
+
 /// Tells where one entry ends and another begins. Where most entries are a line long, the usual distance is
 /// the one between entries. And where paragraphs have neither an indent nor a space between them, only the
 /// last line of one tells that it ends.
@@ -454,6 +474,7 @@ class EntryEnds {
         m_distances(distances),
         m_leading(leading),
         m_isCentred(IsCentred(paragraph, lines)),
+        m_textEnd(EndOfText(lines)),
         m_areApart(AreApart(lines, places, distances.wide)) {
     paragraph.GetThreadRect(m_flow);
   }
@@ -470,7 +491,7 @@ class EntryEnds {
     if (isAside && !m_isCentred && IsWholeSentence(View(WideTextOf(line))) &&
         EndsEarly(line, other, m_paragraph.End(&m_flow)))
       return true;
-    if (!m_isCentred && IsLastLine(line, other, m_paragraph.End())) return true;
+    if (!m_isCentred && IsLastLine(line, other, m_textEnd)) return true;
     if (SentenceEndsBefore(line, other) && EndsJustifiedText(line)) return true;
     const bool isExceeded = !m_isCentred && m_leading.IsExceeded(line, other);
     if (isExceeded && zqParagraphKS::BeginsItem(line) && AreTwoTitles(distance)) return true;
@@ -500,6 +521,7 @@ class EntryEnds {
   const Distances& m_distances;
   const zqSentenceLeading& m_leading;
   const bool m_isCentred;
+  const int32_t m_textEnd;
   const bool m_areApart;  ///< else a formula or a raised letter may have moved the lines apart
   zqRect m_flow;
 };
