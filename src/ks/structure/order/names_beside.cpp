@@ -410,7 +410,12 @@ bool PutTextsToNames(Objects& order, const zqOrderFrame& frame) {
 bool JoinRows(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
   const auto isBehind = [&](const zqOrderElem& first, const zqOrderElem& other) {
     const zqRect place = frame.AsRead(first.rect), next = frame.AsRead(other.rect);
-    return place.right <= next.left && segm::Overlap(place.YProj(), next.YProj());
+    const auto standsBetween = [&](const zqOrderElem& block) {
+      const zqRect own = frame.AsRead(block.rect);
+      return place.right <= own.left && own.right <= next.left && segm::Overlap(own.YProj(), next.YProj());
+    };
+    return place.right <= next.left && segm::Overlap(place.YProj(), next.YProj()) &&
+           std::ranges::none_of(blocks, standsBetween);
   };
   std::vector<std::vector<zqTextLine*>> texts;
   for (const zqOrderElem& block : blocks) texts.push_back(TextLinesOf(*block.object));
