@@ -1,7 +1,9 @@
 #include "ks/cleanup/ruling_lines/line_sources.h"
 
 #include <algorithm>
+#include <span>
 
+#include "foundation/outline.h"
 #include "ks/cleanup/ruling_lines/barcodes.h"
 #include "ks/cleanup/ruling_lines/ruling_page.h"
 #include "ks/common/directions.h"
@@ -284,6 +286,32 @@ std::optional<Sides> GetImplicitFrame(zqRulingPage& page, zqGraphic& graphic) {
   return graphic.GetComplex(zqPathVisible)->IsConnected(true) ? sides : std::nullopt;
 }
 
+/// Whether a side of a path is neither level nor upright.
+bool HasSlant(const zqGraphic& graphic) {
+  const std::vector<zqPathOperation> path = zqOperationsOf(graphic.m_data);
+  return std::ranges::adjacent_find(path, [](const zqPathOperation& from, const zqPathOperation& to) {
+           return to.code == zqPathLine && from.End().x != to.End().x && from.End().y != to.End().y;
+         }) != path.end();
+}
+
+/// The borders of a cell that meet at its corners and were filled as one shape: a browser prints those to the
+/// right and below so, and leaves the others to the next cells. The bevel of a button meets at a slant.
+std::vector<zqRect> GetBordersOfCell(zqGraphic& graphic) {
+  constexpr int32_t kMostBorders = 3;  // four are a frame
+  if (!graphic.m_filled || graphic.m_stroked || HasSlant(graphic)) return {};
+  const zqComplex& painted = *graphic.GetComplex(zqPathVisible);
+  if (painted.GetNumberOfEntries() < 2 || painted.GetNumberOfEntries() > kMostBorders) return {};
+  std::vector<zqRect> borders(painted.begin(), painted.end());
+  const auto countOf = [&](zqLineShape shape) {
+    return std::ranges::count_if(borders, [&](const zqRect& border) {
+      return ShorterSide(border) <= kBorder && IsRectALine(border, kLineRatio) == shape;
+    });
+  };
+  const ptrdiff_t level = countOf(zqShapeHorizontal), upright = countOf(zqShapeVertical);
+  const bool areBorders = level > 0 && upright > 0 && level + upright == std::ssize(borders);
+  return areBorders && painted.IsConnected(true) ? borders : std::vector<zqRect>();
+}
+
 // --- From objects to lines
 
 zqRawLine& AddLine(zqRulingPage& page, zqCSO& object, const zqRect& rect) {
@@ -295,7 +323,7 @@ zqRawLine& AddLine(zqRulingPage& page, zqCSO& object, const zqRect& rect) {
   return line;
 }
 
-void AddFrame(zqRulingPage& page, zqGraphic& graphic, const Sides& sides, zqBeamType type) {
+void AddFrame(zqRulingPage& page, zqGraphic& graphic, std::span<const zqRect> sides, zqBeamType type) {
   for (const zqRect& side : sides) {
     if (type == zqBeamBlockSide && IsWithinText(page, graphic, side)) continue;
     zqRawLine& line = AddLine(page, graphic, side);
@@ -396,6 +424,7 @@ void ConvertPath(zqRulingPage& page, zqCSO& object) {
     AddFrame(page, graphic, GetExplicitFrame(block, 1), zqBeamBlockSide);
   if (const std::optional<Sides> sides = GetImplicitFrame(page, graphic))
     AddFrame(page, graphic, *sides, zqBeamRuling);
+  AddFrame(page, graphic, GetBordersOfCell(graphic), zqBeamRuling);
 }
 
 /// The direction of a line or parallelogram that is as good as horizontal or vertical.
