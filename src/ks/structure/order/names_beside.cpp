@@ -344,12 +344,27 @@ std::vector<zqTextLine*> TextLinesOf(const zqCSO& block) {
   return lines.size() == zqAllKids(block).size() ? lines : std::vector<zqTextLine*>();
 }
 
-/// Whether most lines fill their column, as those of a text do.
-bool AreMostlyFull(const std::vector<zqTextLine*>& lines) {
+/// Whether most lines fill their column with several words, as those of a text do, whether or not their
+/// numbers stand beside them.
+bool AreMostlyFull(std::vector<zqTextLine*> pieces) {
+  std::ranges::sort(pieces, {}, &zqTextLine::m_serial);
   const auto width = [](zqTextLine* line) { return int64_t{line->Inline(&line->m_visRect)}; };
+  std::vector<zqTextLine*> lines;  // the longest piece of each
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (i == 0 || !AreInRow(*pieces[i - 1], *pieces[i])) {
+      lines.push_back(pieces[i]);
+    } else if (width(pieces[i]) > width(lines.back())) {
+      lines.back() = pieces[i];
+    }
+  }
   const int64_t widest = width(*std::ranges::max_element(lines, {}, width));
-  return 2 * std::ranges::count_if(lines, [&](zqTextLine* line) { return 4 * width(line) > 3 * widest; }) >
-         std::ssize(lines);
+  const auto hasWords = [](zqTextLine* line) {  // which have no blanks in the Far East
+    return line->HasGlyphType(zqGlyphsFarEast) ||
+           View(Trimmed(WideTextOf(*line))).find(L' ') != std::wstring_view::npos;
+  };
+  return 2 * std::ranges::count_if(lines, [&](zqTextLine* line) {
+           return 4 * width(line) > 3 * widest && hasWords(line);
+         }) > std::ssize(lines);
 }
 
 /// A line, and the one that was written right before it in its row, if any.
