@@ -5,10 +5,12 @@
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/tables/white_space/cell_text.h"
+#include "ks/tables/white_space/grouping/boundaries.h"
 #include "ks/tables/white_space/layout_match.h"
 #include "ks/tables/white_space/lists_beside.h"
 #include "ks/tables/white_space/regions.h"
 #include "ks/tables/white_space/segments.h"
+#include "ks/tables/white_space/tables_below.h"
 #include "ks/tables/white_space/verdict.h"
 #include "ks/tables/white_space/wrapped_cells.h"
 #include "model/annot.h"
@@ -137,6 +139,18 @@ bool OverlapWithBigFigures(zqWSTPage& page, const zqRect& rect, const std::vecto
   });
 }
 
+/// Whether lines of a head or foot are rows of their own: a rule parts them, both have values, or the upper
+/// one is a title that runs on over the cells of the lower.
+bool ArePartedRows(zqPageRules& rules, const zqWSTLine& above, const zqWSTLine& below) {
+  const zqSegm between(above.bounds.bottom, below.bounds.top);
+  const auto parts = [&](const zqRect& rule) {
+    return Holds(between, rule.YProj()) && Holds(rule.XProj(), below.bounds.XProj());
+  };
+  return std::ranges::any_of(rules.WholeRules(), parts) || AreTwoRows(above, below) ||
+         (above.lines.size() == 1 && HasCells(below) && std::ranges::count_if(below.lines, IsValue) > 1 &&
+          above.bounds.right > GetLineSegs(below).GetSegm(1).start);
+}
+
 /// Takes in a head above the table and a foot below it: a few rows in its columns, behind a rule.
 void MergeTopBotRegionsToWSTable(zqWSTPage& page, zqRect& table, const OneDSet& columns, OneDSet& rows) {
   constexpr int32_t kHeadReach = 170, kFootReach = 100;        // units
@@ -147,7 +161,7 @@ void MergeTopBotRegionsToWSTable(zqWSTPage& page, zqRect& table, const OneDSet& 
     return y.Count() <= 3 && BeAlignedWithTextlines(x, columns, minGap, true) &&
            BeLeftCenterRight(x, columns, tolerance);
   };
-  std::vector<zqRect> taken;
+  std::vector<zqCSO*> taken;
   bool seekHead = true, seekFoot = true;
   const zqRect reach(table.top - kHeadReach, table.bottom + kFootReach, table.left, table.right);
   for (zqCSO* region : page.objects.Overlapping(reach, zqTypeRegion)) {
@@ -157,21 +171,25 @@ void MergeTopBotRegionsToWSTable(zqWSTPage& page, zqRect& table, const OneDSet& 
         seekHead = false;
       } else if (fits(*region, kHeadGap, kHeadTolerance) &&
                  page.rules.AcrossOthogonal(place.bottom, table.top, true)) {
-        taken.push_back(place);
+        taken.push_back(region);
         seekHead = false;
       }
     } else if (seekFoot && table.bottom < place.top) {
       if (FindRegionInArray(page, *region)) break;
       if (fits(*region, kFootGap, kFootTolerance) &&
           page.rules.AcrossOthogonal(table.bottom - 2, place.top, true)) {
-        taken.push_back(place);
+        taken.push_back(region);
         seekFoot = false;
       }
     }
   }
-  for (const zqRect& place : taken) {
-    table.Enclose(place);
-    rows += place.YProj();
+  for (zqCSO* region : taken) {
+    table.Enclose(PlaceOf(*region));
+    rows += PlaceOf(*region).YProj();
+    const zqLineMatrix lines = CollectTextLines(UprightLines(*region));
+    for (size_t i = 1; i < lines.size(); ++i)
+      if (ArePartedRows(page.rules, lines[i - 1], lines[i]))
+        rows -= zqSegm(lines[i - 1].bounds.bottom, lines[i].bounds.top);
   }
 }
 
