@@ -197,7 +197,7 @@ class CellLines {
   /// beside its last line. In a row of its own a short phrase may stand below each of another one.
   Follows ToAbove(size_t row) const {
     if (m_namesTexts && IsOnlyCell(row, 1) && StandsRightBelow(row, 1)) return Follows::kGoesOn;
-    if (IsMoreOfNamedText(row) || EndsValue(row)) return Follows::kGoesOn;
+    if (IsMoreOfNamedText(row) || EndsValue(row) || EndsPhraseOfNamedRow(row)) return Follows::kGoesOn;
     if (std::ranges::any_of(m_runningText, [&](size_t column) { return IsOnlyCell(row, column); }))
       return Follows::kGoesOn;
     for (size_t column = 0; column < m_ends.size(); ++column)
@@ -327,6 +327,25 @@ class CellLines {
     for (size_t column = 0; column < m_ends.size(); ++column)
       if (IsOnlyCell(row, column) && IsValue(*m_lines[row][column].first))
         return IsUnfinished(View(WideTextOf(*m_lines[row - 1][column].last->line)));
+    return false;
+  }
+  /// Whether a line has nothing but the rest of a phrase, in one of several columns beside the names of the
+  /// rows. It may be broken long before its cell is full, where its author wanted that. Amounts name nothing.
+  bool EndsPhraseOfNamedRow(size_t row) const {
+    if (m_ends.size() < 3) return false;  // a single text beside each name is asked for as a whole
+    for (size_t column = 1; column < m_ends.size(); ++column) {
+      if (!IsOnlyCell(row, column)) continue;
+      const zqWSTText &above = *m_lines[row - 1][column].last, &own = *m_lines[row][column].first;
+      const auto hasText = [&](const std::vector<CellLine>& line) { return line[column].first != nullptr; };
+      const auto isNamed = [&](const std::vector<CellLine>& line) {
+        return hasText(line) && line[0].first && !IsValue(*line[0].first);
+      };
+      const zqTmpStr<wchar_t> text = WideTextOf(*above.line);
+      return IsPhrase(*above.line) && !BeginsCell(own) && StandsBelow(*above.line, *own.line) &&
+             (GoesOnWithSmallLetter(View(text), View(WideTextOf(*own.line))) ||
+              (IsUnfinished(View(text)) && BeginsSmall(own))) &&
+             2 * std::ranges::count_if(m_lines, isNamed) > std::ranges::count_if(m_lines, hasText);
+    }
     return false;
   }
   /// Whether a line has nothing but some text below that of a cell.
