@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <span>
 #include <string>
 #include <string_view>
@@ -481,13 +482,28 @@ class Page {
       return std::abs(piece.baseline - next.baseline) <= std::max(piece.size, next.size) / 3 &&
              piece.rect.right <= next.rect.left;
     };
+    // Right behind the entries of an index stand their pages. The numbers of lines may stand there, too, but
+    // in a column of their own, away from most lines.
+    const auto hasNumberBehind = [&](size_t i) {
+      return goesOn(i) && painted[i].IsTyped() && painted[i + 1].IsNumber() && !painted[i + 1].IsTyped();
+    };
+    const auto isNearNext = [&](size_t i) {
+      constexpr int32_t kWidestGap = 2;  // type sizes
+      return painted[i + 1].rect.left - painted[i].rect.right <= kWidestGap * painted[i].size;
+    };
+    std::map<int32_t, int32_t> nearer;  // how many more of those that end at one edge stand near than away
+    for (size_t i = 0; i < painted.size(); ++i)
+      if (hasNumberBehind(i)) nearer[painted[i + 1].rect.right] += isNearNext(i) ? 1 : -1;
+    const auto hasPageBehind = [&](size_t i) {
+      return hasNumberBehind(i) && isNearNext(i) && nearer[painted[i + 1].rect.right] > 0;
+    };
     for (size_t i = 0; i < painted.size(); ++i) {
       m_pieces[i].isBreak = !painted[i].IsTyped() && IsArrows(painted[i].text) && !goesOn(i);
       m_pieces[i].isBehindTyped = i > 0 && painted[i - 1].IsTyped() && goesOn(i - 1);
       if (i == 0 || m_pieces[i].isBreak || !goesOn(i - 1)) continue;
       const Piece &before = painted[i - 1], &piece = painted[i];
-      if (before.IsTyped() == piece.IsTyped() || before.IsNumber() || piece.IsNumber() || IsRemark(piece))
-        continue;
+      const bool isAlike = before.IsTyped() == piece.IsTyped() || before.IsNumber() || piece.IsNumber();
+      if (!hasPageBehind(i - 1) && (isAlike || IsRemark(piece))) continue;
       m_pieces[i - 1].isMixed = m_pieces[i].isMixed = true;
     }
     // A name in the margin is painted with the line of the text that it stands before.
