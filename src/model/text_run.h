@@ -161,7 +161,7 @@ class zqTextRun : public zqCSO, public virtual zqModifiableData {
   bool CanCombineInTextLine(zqTextRun& other);
   /// Whether the other run continues this one on a line. bothWays also looks the other way round, allowSpace
   /// lets one space lie between them, bySize goes by font sizes instead of heights, and with flatSigns a lone
-  /// hyphen is as large as it stands above the baseline.
+  /// hyphen is as large as it stands above the baseline, and a lone underscore as a small letter.
   bool ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bothWays, bool allowSpace, bool bySize,
                                bool flatSigns = false);
   /// What the run fills of its line: the parts of a fraction, or of a sum with its limits, fill the same.

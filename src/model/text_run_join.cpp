@@ -285,7 +285,10 @@ bool zqTextRun::ShouldCombineInTextLine(zqTextRun& other, bool anyFont, bool bot
     return edges.PosBlock(100 - band, b) > edges.Before(a) && edges.PosBlock(band, b) < edges.After(a);
   };
   const auto sizeOf = [=](const zqTextRun& run, const zqRect& toBaseline) {
-    if (bySize) return zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5);
+    const int32_t em = zqClampCoord(double{run.m_vSize} * 8.333333 + 0.5);
+    if (bySize) return em;
+    // Such a sign lies at the baseline, and has no height that could tell.
+    if (flatSigns && run.m_contentChars == 1 && FirstSign(run) == L'_') return em / 2;
     return std::max(edges.Block(run.m_visRect), flatSigns ? edges.Block(toBaseline) : 0);
   };
   const int32_t size = std::min(sizeOf(*this, a), sizeOf(other, b));
