@@ -202,8 +202,20 @@ bool IsCentredTitle(const zqLineMatrix& matrix, int32_t row) {
              std::max(matrix[row].height, 2 * GapAbove(matrix, row - 1));
 }
 
-/// Whether a text between blank lines stands over the names of columns, and another one over the same names.
-bool HeadsSameNames(const zqLineMatrix& matrix, int32_t row) {
+/// Whether the colon of a phrase leads to what stands below it, in other letters than any cell has.
+bool LeadsToTable(const zqLineMatrix& matrix, const zqWSTText& text) {
+  const zqTmpStr<wchar_t> words = Trimmed(WideTextOf(*text.line));
+  return IsPhrase(*text.line) && *words.LastChar() == L':' && !IsBold(text) &&
+         std::ranges::none_of(matrix, [&](const zqWSTLine& row) {
+           return HasCells(row) && std::ranges::any_of(row.lines, [&](const zqWSTText& cell) {
+                    return LookAlike(text, cell);
+                  });
+         });
+}
+
+/// Whether a text between blank lines stands over the names of columns and leads to them, or another one
+/// stands over the same names.
+bool HeadsNames(const zqLineMatrix& matrix, int32_t row) {
   constexpr size_t kFewestNames = 3;  // two may be a name and what belongs to it
   const auto mayHead = [&](int32_t title) {
     return matrix[title].lines.size() == 1 && GapAbove(matrix, title + 1) >= matrix[title].height &&
@@ -213,6 +225,7 @@ bool HeadsSameNames(const zqLineMatrix& matrix, int32_t row) {
   const zqWSTLine& names = matrix[row + 1];
   if (names.lines.size() < kFewestNames || !mayHead(row) || std::ranges::any_of(KindsOf(names), isValue))
     return false;
+  if (LeadsToTable(matrix, matrix[row].lines[0])) return true;
   for (int32_t other = 0; other + 1 < RowCount(matrix); ++other)
     if (other != row &&
         std::ranges::equal(matrix[other + 1].lines, names.lines, {}, &zqWSTText::text, &zqWSTText::text) &&
@@ -237,7 +250,7 @@ std::vector<int32_t> RowsOfTitles(const zqLineMatrix& matrix, int32_t count,
   const bool none = titles.empty();
   for (int32_t row = 1; row < count && row + 1 < RowCount(matrix); ++row)
     if ((none && IsTitleOfNextTable(matrix, row)) || HeadsSection(matrix, row, overValues) ||
-        IsCentredTitle(matrix, row) || HeadsSameNames(matrix, row))
+        IsCentredTitle(matrix, row) || HeadsNames(matrix, row))
       titles.push_back(row);
   std::ranges::sort(titles);
   titles.erase(std::unique(titles.begin(), titles.end()), titles.end());
