@@ -125,7 +125,9 @@ class Pairs {
       const zqWSTLine& line = m_matrix[row];
       const int32_t gap = row > m_first ? GapAbove(m_matrix, row) : 0;
       const Part part = IsAlone(row, gap) ? Part::kAlone : PartOf(line);
-      const bool isFar = part == Part::kText ? !IsClose(row, gap) : gap > kFarthest * line.height;
+      // Capitals or small letters alone, as in "CPU", are no measure for a line.
+      const int32_t height = std::max(line.bounds.Height(), 3 * EmOf(*zqRunsOf(*FirstOf(line).line)[0]) / 4);
+      const bool isFar = part == Part::kText ? !IsClose(row, gap) : gap > kFarthest * height;
       if (part == Part::kOther || isFar || (part == Part::kTerm && IsBetweenPairs(row))) break;
       const bool belowTerm = row > m_first && m_parts.back() == Part::kTerm;
       m_parts.push_back(part);
