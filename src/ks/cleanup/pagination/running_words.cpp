@@ -57,7 +57,7 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
   }
   constexpr std::array<wchar_t, 5> kZeros = {L'0', 0x660, 0x6F0, 0x966, 0xFF10};
   constexpr int64_t kLargest = 1'000'000'000;
-  constexpr size_t kMostNumbers = 16;
+  constexpr size_t kMostNumbers = 16, kFewestOfName = 3;
   const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
   std::wstring_view words = View(text);
   const int32_t first = TakeRomanEnd(words, false), last = TakeRomanEnd(words, true);
@@ -65,13 +65,15 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
   beginsWithNumber = first != 0;
   letters.reserve(words.size());  // and no more, as those of a whole document are kept
   bool inNumber = false, isLabel = false;
+  size_t lettersBefore = 0;  // right before a number
   for (const wchar_t c : words) {
     const auto zero =
         std::ranges::find_if(kZeros, [c](wchar_t first) { return c >= first && c <= first + 9; });
     if (zero != kZeros.end()) {
       if (!std::exchange(inNumber, true)) numbers.push_back(0);
       beginsWithNumber |= letters.empty() && numbers.size() == 1;
-      endsWithNumber = true;
+      // "A2" may be a page, and "scan2" is a name.
+      endsWithNumber = lettersBefore < kFewestOfName;
       if (numbers.size() > kMostNumbers) break;
       if (numbers.back() < kLargest) numbers.back() = 10 * numbers.back() + (c - *zero);
       continue;
@@ -80,6 +82,7 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
     if (std::exchange(inNumber, false) && numbers.size() == 1 && letters.empty())
       isLabel = IsOneOf(c, std::wstring_view(L".):"));
     endsWithNumber = endsWithNumber && !IsPartOfWord(c);
+    lettersBefore = IsPartOfWord(c) ? lettersBefore + 1 : 0;
     if (IsPartOfWord(c)) letters += c;
   }
   if (last != 0) numbers.push_back(last);
