@@ -136,6 +136,30 @@ bool zqRulingPage::StandsOutFromBelow(const zqCSO& object) const {
   return onColor > core.Area() / 4;
 }
 
+bool zqRulingPage::PartsTints(const zqCSO& rule) {
+  if (!rule.IsWhite(kPaper, false)) return false;  // the tint of a line of text may be nearly white
+  const zqRect& rect = rule.m_visRect;
+  const bool level = rect.Width() > rect.Height();
+  const zqSegm own = ExtentAcross(rect, level);
+  int64_t before = 0, behind = 0;  // how much of its length tints touch
+  for (const zqCSO* tint : Cache(kVectorCache).Near(Inflated(rect, kTouchTolerance))) {
+    if (!tint->IsOfType(zqTypeRect) || ShorterSide(tint->m_visRect) <= minTextHeight ||
+        tint->IsWhite(kPaper, false) || tint->SerialNumberCompare(rule) > 0)
+      continue;
+    const zqSegm its = ExtentAcross(tint->m_visRect, level);
+    if (its.start < own.start && its.end < own.end) before += OverlapAlong(tint->m_visRect, rect, level);
+    if (its.start > own.start && its.end > own.end) behind += OverlapAlong(tint->m_visRect, rect, level);
+  }
+  if (2 * std::min(before, behind) > LongerSide(rect)) return true;
+  // Below the last row it closes the columns that such rules part.
+  return level && 2 * before > LongerSide(rect) &&
+         std::ranges::any_of(Cache(kLineCache).Near(Inflated(rect, kMaxDoubleLineDist)),
+                             [&](const zqCSO* other) {
+                               return other->IsOfType(zqTypeVerticalLine) &&
+                                      other->m_visRect.top < rect.top && PartsTints(*other);
+                             });
+}
+
 bool zqRulingPage::RunsAlongItsTint(const zqCSO& rule) {
   // The dots at the corners of the frame of a cell are no tint, and one that the rule ends at is not along
   // it.
@@ -172,8 +196,9 @@ bool zqRulingPage::IsBlank(const zqCSO& object) {
   // The boxes of forms are often drawn so palely that what is written in them stands out.
   if (forForms) return object.IsWhite(drawn ? kPaper : zqWhiteLimit, false);
   const bool line = drawn || object.IsOfType(zqAnyRule);
-  return object.IsWhite(zqWhiteLimit, false) && !(line && StandsOutFromBelow(object)) &&
-         !IsPaleRule(object) && !IsCellOnGround(object);
+  return object.IsWhite(zqWhiteLimit, false) &&
+         !(line && (StandsOutFromBelow(object) || PartsTints(object))) && !IsPaleRule(object) &&
+         !IsCellOnGround(object);
 }
 
 bool zqRulingPage::IsCellOnGround(const zqCSO& fill) {

@@ -94,6 +94,9 @@ struct zqRulingPage {
  private:
   /// Whether a good part of a line runs over other colours.
   bool StandsOutFromBelow(const zqCSO& object) const;
+  /// Whether tints touch a white rule on both sides, or above it alone where it closes the columns of a
+  /// table. They need not meet below it, so the paper may show there.
+  bool PartsTints(const zqCSO& rule);
   /// Whether a tint of its colour lies under a rule, or right beside it.
   bool RunsAlongItsTint(const zqCSO& rule);
   bool IsCoveredWithCells(const zqCSO& ground);
