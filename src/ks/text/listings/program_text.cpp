@@ -58,6 +58,14 @@ struct Piece {
   /// Comments may have letters of their own, and line numbers always do.
   bool IsTyped() const { return !isMixed && typed > 4 * written; }
   bool IsNumber() const { return written == 0 && IsFigures(text); }
+  /// How far the baselines of one line may differ, as an index hangs lower, and so may letters of another
+  /// font.
+  int32_t Leeway() const { return size / 3; }
+  bool SharesLine(const Piece& other) const { return std::abs(other.baseline - baseline) <= Leeway(); }
+  bool StandsBefore(const Piece& next) const {
+    return rect.right <= next.rect.left && (SharesLine(next) || next.SharesLine(*this));
+  }
+  bool StandsBelow(const Piece& other) const { return baseline > other.baseline && !SharesLine(other); }
 
   const zqCSO* line;
   zqRect rect;
@@ -251,9 +259,7 @@ class Page {
     for (int32_t i : m_places.Near({first.baseline - kWidestSpacing * first.size, first.baseline,
                                     block.rect.left, block.rect.right})) {
       const Piece& other = m_pieces[static_cast<size_t>(i)];
-      if (other.baseline < first.baseline - first.size / 3 &&
-          (above == nullptr || other.baseline > above->baseline))
-        above = &other;
+      if (first.StandsBelow(other) && (above == nullptr || other.baseline > above->baseline)) above = &other;
     }
     return above != nullptr && above->IsTyped() &&
            (GoesOnWithSmallLetter(above->text, first.text) || RemarkGoesOn(above->text, first.text));
@@ -267,7 +273,7 @@ class Page {
     const int32_t reach = 2 * first.size, sameEdge = first.size / 10;  // there may be a rule between
     const auto isHead = [&](int32_t i) {
       const Piece& above = m_pieces[static_cast<size_t>(i)];
-      return above.written > above.typed && above.baseline < first.baseline - first.size / 3 &&
+      return above.written > above.typed && first.StandsBelow(above) &&
              above.baseline >= first.baseline - reach &&
              std::ranges::count_if(block.pieces, [&](const Piece* piece) {
                return std::abs(piece->rect.left - above.rect.left) <= sameEdge;
@@ -303,9 +309,7 @@ class Page {
       const Piece& piece = m_pieces[static_cast<size_t>(i)];
       if (piece.IsTyped() || piece.IsNumber() || piece.isBreak || IsRemark(piece)) continue;
       notes.push_back(piece.line);
-      between += std::ranges::none_of(block.pieces, [&](const Piece* row) {
-        return std::abs(row->baseline - piece.baseline) <= piece.size / 3;
-      });
+      between += std::ranges::none_of(block.pieces, [&](const Piece* row) { return piece.SharesLine(*row); });
     }
     return between > 1 && !block.isOnTint && !block.isCounted ? notes : std::vector<const zqCSO*>();
   }
@@ -329,7 +333,7 @@ class Page {
       }
       if (block.pieces.empty() || typedHere <= 4 * writtenHere) continue;
       const Piece &first = *block.pieces.front(), &last = *block.pieces.back();
-      if (last.baseline - first.baseline <= first.size / 3) continue;  // one line
+      if (first.SharesLine(last)) continue;
       typed -= typedHere, written -= writtenHere;
       block.isOnTint = true;
       if (writtenHere == 0) block.rect.Enclose(tint);
@@ -377,7 +381,7 @@ class Page {
       const int32_t below = piece.baseline - last.baseline;
       const bool isSecond = numbers.step == 0;
       if (below > (isSecond ? kWidestLeading * kWidestStep * last.size : kMostLines * numbers.down)) break;
-      if (!piece.IsNumber() || below <= last.size / 3 ||
+      if (!piece.IsNumber() || last.SharesLine(piece) ||
           std::abs(piece.rect.right - last.rect.right) > sameEdge)
         continue;
       const int64_t by = ValueOf(piece.text) - ValueOf(last.text);
@@ -410,7 +414,7 @@ class Page {
     constexpr int32_t kGutter = 2;  // type sizes
     const Piece &first = *numbers.pieces.front(), &last = *numbers.pieces.back();
     const int64_t down = numbers.down;
-    const int32_t near = first.size / 3;
+    const int32_t near = first.Leeway();
     std::vector<const Piece*> behind;
     int32_t foot = last.baseline;
     const auto start = std::ranges::lower_bound(m_pieces, first.baseline - near, {}, &Piece::baseline);
@@ -447,9 +451,8 @@ class Page {
     int64_t rows = 0, marked = 0, ended = 0, letters = 0;
     for (auto next = block.pieces.begin(); next != block.pieces.end();) {
       const auto first = next;
-      next = std::find_if(first, block.pieces.end(), [&](const Piece* piece) {
-        return piece->baseline > (*first)->baseline + (*first)->size / 3;
-      });
+      next = std::find_if(first, block.pieces.end(),
+                          [&](const Piece* piece) { return !(*first)->SharesLine(*piece); });
       std::vector<const Piece*> row(first, next);
       std::ranges::sort(row, {}, [](const Piece* piece) { return piece->rect.left; });
       std::wstring text;
@@ -477,10 +480,7 @@ class Page {
   void FindMixedLines() {
     const std::vector<Piece> painted = m_pieces;
     const auto goesOn = [&](size_t i) {
-      if (i + 1 == painted.size()) return false;
-      const Piece &piece = painted[i], &next = painted[i + 1];
-      return std::abs(piece.baseline - next.baseline) <= std::max(piece.size, next.size) / 3 &&
-             piece.rect.right <= next.rect.left;
+      return i + 1 < painted.size() && painted[i].StandsBefore(painted[i + 1]);
     };
     // Right behind the entries of an index stand their pages. The numbers of lines may stand there, too, but
     // in a column of their own, away from most lines.
@@ -509,9 +509,7 @@ class Page {
     // A name in the margin is painted with the line of the text that it stands before.
     for (size_t i = 1; i < painted.size(); ++i) {
       const Piece &text = painted[i - 1], &name = painted[i];
-      m_pieces[i].isMixed |= name.IsTyped() && !text.IsTyped() && !text.IsNumber() &&
-                             std::abs(text.baseline - name.baseline) <= std::max(text.size, name.size) / 3 &&
-                             name.rect.right <= text.rect.left;
+      m_pieces[i].isMixed |= name.IsTyped() && !text.IsTyped() && !text.IsNumber() && name.StandsBefore(text);
     }
     // In a table of commands so are the typed words before such a one, in row after row.
     constexpr ptrdiff_t kFewestRows = 3;
@@ -533,8 +531,7 @@ class Page {
     for (int32_t i : m_places.Near({piece.rect.top, piece.rect.bottom,
                                     piece.rect.left - kDeepestIndent * piece.size, piece.rect.left})) {
       const Piece& other = m_pieces[static_cast<size_t>(i)];
-      if (&other != &piece && other.rect.right <= piece.rect.left &&
-          std::abs(other.baseline - piece.baseline) <= piece.size / 3 &&
+      if (&other != &piece && other.rect.right <= piece.rect.left && piece.SharesLine(other) &&
           (last == nullptr || other.rect.left > last->rect.left))
         last = &other;
     }
@@ -555,7 +552,7 @@ class Page {
              {number.baseline - reach, number.baseline + reach, number.rect.left, number.rect.right})) {
       const Piece& other = m_pieces[static_cast<size_t>(i)];
       const int32_t down = other.baseline - number.baseline;
-      if (!other.IsNumber() || std::abs(down) <= number.size / 3 || std::abs(down) > nearest ||
+      if (!other.IsNumber() || number.SharesLine(other) || std::abs(down) > nearest ||
           (std::abs(other.rect.left - number.rect.left) > sameEdge &&
            std::abs(other.rect.right - number.rect.right) > sameEdge))
         continue;
@@ -571,12 +568,12 @@ class Page {
   /// a line that was too long and goes on below.
   bool IsOutsideNumbers(const Piece& number, const Piece& piece) const {
     const int32_t above = piece.baseline - 2 * piece.size;
-    return std::ranges::any_of(
-        m_places.Near({above, piece.baseline, number.rect.left, piece.rect.right}), [&](int32_t i) {
-          const Piece& other = m_pieces[static_cast<size_t>(i)];
-          return other.isNumbered && other.IsTyped() && other.baseline < piece.baseline - piece.size / 3 &&
-                 other.baseline > above && other.rect.left > number.rect.right;
-        });
+    return std::ranges::any_of(m_places.Near({above, piece.baseline, number.rect.left, piece.rect.right}),
+                               [&](int32_t i) {
+                                 const Piece& other = m_pieces[static_cast<size_t>(i)];
+                                 return other.isNumbered && other.IsTyped() && piece.StandsBelow(other) &&
+                                        other.baseline > above && other.rect.left > number.rect.right;
+                               });
   }
 
   /// The arrow that says that the line of a piece goes on below; null when there is none.
@@ -585,9 +582,7 @@ class Page {
     for (int32_t i : m_places.Near({piece.rect.top, piece.rect.bottom, piece.rect.right,
                                     piece.rect.right + kWidestGap * piece.size})) {
       const Piece& other = m_pieces[static_cast<size_t>(i)];
-      if (other.isBreak && other.rect.left >= piece.rect.right &&
-          std::abs(other.baseline - piece.baseline) <= piece.size / 3)
-        return &other;
+      if (other.isBreak && other.rect.left >= piece.rect.right && piece.SharesLine(other)) return &other;
     }
     return nullptr;
   }
@@ -596,8 +591,7 @@ class Page {
   /// makes this one hang lower.
   static bool IsWrittenBefore(const Piece& piece, const Block& block) {
     return std::ranges::any_of(block.pieces, [&](const Piece* next) {
-      return next->painted == piece.painted + 1 &&
-             std::abs(next->baseline - piece.baseline) <= piece.size / 3 &&
+      return next->painted == piece.painted + 1 && piece.SharesLine(*next) &&
              next->rect.left > piece.rect.right && next->rect.left - piece.rect.right <= piece.size;
     });
   }
@@ -613,7 +607,7 @@ class Page {
     const int64_t later = piece.painted - last.painted;  // the number of its line may come before it
     const bool isOneLine = later == 1 && piece.isBehindTyped;
     // What was written after a line, and stands before it, is a name in the margin.
-    if (later > 0 && down <= size / 3 && piece.rect.right < block.rect.left) return false;
+    if (later > 0 && piece.SharesLine(last) && piece.rect.right < block.rect.left) return false;
     if (10 * std::abs(size - last.size) > size || 10 * down > kBlankLine * size ||
         (piece.rect.left > block.rect.right + kDeepestIndent * size && !isOneLine) ||
         piece.rect.right < block.rect.left - kDeepestIndent * size)
@@ -623,7 +617,7 @@ class Page {
         (later < 1 || later > 2) && !IsWrittenBefore(piece, block))
       return false;
     constexpr int32_t kMuchLarger = 3;
-    const int32_t near = piece.size / 3;
+    const int32_t near = piece.Leeway();
     const zqRect both = Enclosing(piece.rect, block.rect);
     const auto parts = [&](const Piece& other) {
       const bool isBehind = other.size > kMuchLarger * piece.size;  // letters that fill the ground
@@ -668,10 +662,10 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
   std::vector<zqListing> found;
   for (Block& block : page.FindBlocks()) {
     Signs signs;
-    int32_t baseline = INT32_MIN;
+    const Piece* above = nullptr;
     for (const Piece* piece : block.pieces) {
-      signs.rows += baseline == INT32_MIN || piece->baseline > baseline + piece->size / 3;
-      baseline = piece->baseline;
+      signs.rows += above == nullptr || piece->StandsBelow(*above);
+      above = piece;
       signs.Read(piece->text);
     }
     constexpr int64_t kFewRows = 3;
