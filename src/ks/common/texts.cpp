@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "fonts/glyph_names.h"
 #include "foundation/letter_case.h"
 #include "model/cso.h"
 #include "model/text_run.h"
@@ -42,7 +43,7 @@ bool IsBoldRun(const zqTextRun* run) {
 
 bool IsBoldName(std::string_view fontName) {
   constexpr std::string_view kBold[] = {"bold", "cmbx", "cmssbx", "sfbx", "ecbx"};
-  std::string name(fontName);
+  std::string name(StripSubsetPrefix(fontName));
   std::transform(name.begin(), name.end(), name.begin(),
                  [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
   // Publishers number their fonts, and only the ending tells the style: "AdvOT8244d044.BI+03".
