@@ -10,6 +10,7 @@
 #include "foundation/letter_case.h"
 #include "ks/common/sentences.h"
 #include "ks/common/texts.h"
+#include "ks/common/tree_tools.h"
 #include "ks/structure/headings/numbering.h"
 #include "ks/text/lines/line_tools.h"
 #include "ks/text/paragraphs/hanging_items.h"
@@ -406,8 +407,14 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
   const bool mayBeOver = (first.Type() == zqTextListItem && (!style.hanging || linesBefore.size() == 1)) ||
                          BeginsCaption(*linesBefore.front()) || !HaveSameFont(first, paragraph);
   const int32_t end = std::max(first.End(), paragraph.End());
+  // Above a few short lines, all text around tells how much room a bold title had.
+  zqRect flow;
+  paragraph.GetThreadRect(flow);
+  const bool isBoldTitle =
+      IsBoldRun(FirstRunOf(*linesBefore.back())) && !IsBoldRun(FirstRunOf(*lines.front()));
+  const int32_t room = isBoldTitle ? std::max(end, paragraph.End(&flow)) : end;
   if (AreTitleAndText(*linesBefore.back(), *lines.front()) ||
-      (mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), end)) ||
+      (mayBeOver && EndsEarly(*linesBefore.back(), *lines.front(), room)) ||
       IsLastLine(*linesBefore.back(), *lines.front(), end) ||
       zqIsBelowHangingItem(*linesBefore.front(), *linesBefore.back(), *lines.front()))
     return true;
@@ -420,10 +427,10 @@ bool zqFixIndentation::FixCombineParagraphs(zqParagraph& first, zqParagraph& par
       !MayGoOn(*linesBefore.front(), *lines.front()))
     return true;
 
-  const int32_t flow = FlowStart(paragraph);
+  const int32_t start = paragraph.Start(&flow);
   const float tolerance = static_cast<float>(paragraph.Block(&linesBefore.front()->m_visRect)) / 12;
   const auto distance = [&](const zqTextLine* line) {
-    return static_cast<float>(int64_t{paragraph.Start(&line->m_visRect)} - flow);
+    return static_cast<float>(int64_t{paragraph.Start(&line->m_visRect)} - start);
   };
   const auto continues = [&](const zqTextLine* line) {
     return (distance(line) > tolerance) == style.hanging;
