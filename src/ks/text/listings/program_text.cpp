@@ -131,7 +131,7 @@ void Signs::Read(std::wstring_view text) {
 }
 
 /// The tints of a page, those of one colour that touch each other as one: most listings get a tint for each
-/// line.
+/// line. Large ones were set aside as the ground of the page.
 std::vector<zqRect> TintsOf(zqCSO& page) {
   constexpr uint8_t kPaper = 250;       // gray
   constexpr int32_t kJoint = 5;         // units
@@ -147,7 +147,7 @@ std::vector<zqRect> TintsOf(zqCSO& page) {
     }
     tints.push_back(tint);
   };
-  const std::vector<zqGraphic*> pieces = zqCollect<zqGraphic>(page, zqAnyPath, zqBesideText);
+  const std::vector<zqGraphic*> pieces = zqCollect<zqGraphic>(page, zqAnyPath, zqAnyDiagram);
   if (pieces.size() > kMostPieces) return {};
   for (const zqGraphic* piece : pieces) {
     const bool isLine = piece->IsOfType(zqTypeHorizontalLine);  // a flat tint is one, too
