@@ -23,6 +23,8 @@ namespace {
 
 /// With these begin remarks, and what is typed at a prompt.
 constexpr std::wstring_view kRemarks = L"%>#/";
+/// A program may have them from a font of formulas.
+constexpr std::wstring_view kBorrowed = L"{}\\<>|";
 
 bool IsFigures(std::wstring_view text) {
   return std::ranges::any_of(text, IsPlainDigit) &&
@@ -58,6 +60,12 @@ struct Piece {
   /// Comments may have letters of their own, and line numbers always do.
   bool IsTyped() const { return !isMixed && typed > 4 * written; }
   bool IsNumber() const { return written == 0 && IsFigures(text); }
+  /// Also where the only sign was borrowed, as in the last line of many a program.
+  bool MayBeTyped() const {
+    const size_t sign = text.find_first_not_of(L' ');
+    return IsTyped() || (written == 0 && sign != text.npos && IsOneOf(text[sign], kBorrowed) &&
+                         text.find_first_not_of(L' ', sign + 1) == text.npos);
+  }
   /// How far the baselines of one line may differ, as an index hangs lower, and so may letters of another
   /// font.
   int32_t Leeway() const { return size / 3; }
@@ -71,7 +79,7 @@ struct Piece {
   zqRect rect;
   int32_t baseline;
   int32_t size = 0;
-  int64_t typed = 0, written = 0;  ///< letters of one width, and others that are no figures
+  int64_t typed = 0, written = 0;  ///< letters of one width, and others that are no figures or borrowed
   std::vector<int32_t> starts;     ///< of the typed words behind others
   std::wstring text;
   uint32_t serial;
@@ -92,8 +100,9 @@ Piece::Piece(zqTextLine& line)
   for (zqTextRun* run : zqRunsOf(line)) {
     const std::wstring_view own = View(run->m_unicode);
     const bool isTyped = run->m_fixedPitch && !run->HasGlyphType(zqGlyphsFarEast);
-    (isTyped ? typed : written) += std::ranges::count_if(
-        own, [&](wchar_t c) { return !IsWideBlank(c) && (isTyped || !IsPlainDigit(c)); });
+    (isTyped ? typed : written) += std::ranges::count_if(own, [&](wchar_t c) {
+      return !IsWideBlank(c) && (isTyped || !(IsPlainDigit(c) || IsOneOf(c, kBorrowed)));
+    });
     if (isTyped && written > 0) starts.push_back(run->m_visRect.left);
     size = std::max(size, EmOf(*run));
     text.append(own).push_back(L' ');
@@ -211,7 +220,7 @@ class Page {
   std::vector<Block> FindBlocks() const {
     std::vector<Block> blocks = m_found;
     for (const Piece& piece : m_pieces) {
-      if (!piece.IsTyped() || piece.isInBlock) continue;
+      if (!piece.MayBeTyped() || piece.isInBlock) continue;
       // The lines that it stands below, or goes on with, come before others beside it.
       auto home = blocks.rend();
       for (const bool isBelow : {true, false}) {
@@ -222,7 +231,10 @@ class Page {
                   piece.painted == block.pieces.back()->painted + 1) == isBelow;
         });
       }
-      (home != blocks.rend() ? *home : blocks.emplace_back()).Add(piece);
+      if (home != blocks.rend())
+        home->Add(piece);
+      else if (piece.IsTyped())
+        blocks.emplace_back().Add(piece);
     }
     return blocks;
   }
@@ -307,7 +319,7 @@ class Page {
     ptrdiff_t between = 0;
     for (int32_t i : m_places.Near(block.rect)) {
       const Piece& piece = m_pieces[static_cast<size_t>(i)];
-      if (piece.IsTyped() || piece.IsNumber() || piece.isBreak || IsRemark(piece)) continue;
+      if (piece.MayBeTyped() || piece.IsNumber() || piece.isBreak || IsRemark(piece)) continue;
       notes.push_back(piece.line);
       between += std::ranges::none_of(block.pieces, [&](const Piece* row) { return piece.SharesLine(*row); });
     }
@@ -329,7 +341,7 @@ class Page {
         const Piece& piece = m_pieces[static_cast<size_t>(i)];
         if (!tint.Contains(piece.rect, kMostlyInside)) continue;
         typedHere += piece.typed, writtenHere += piece.written;
-        if (piece.IsTyped()) block.Add(piece);  // a caption may end it
+        if (piece.MayBeTyped()) block.Add(piece);  // a caption may end it
       }
       if (block.pieces.empty() || typedHere <= 4 * writtenHere) continue;
       const Piece &first = *block.pieces.front(), &last = *block.pieces.back();
@@ -621,7 +633,7 @@ class Page {
     const zqRect both = Enclosing(piece.rect, block.rect);
     const auto parts = [&](const Piece& other) {
       const bool isBehind = other.size > kMuchLarger * piece.size;  // letters that fill the ground
-      if (other.IsTyped() || other.IsNumber() || other.isBreak || isBehind) return false;
+      if (other.MayBeTyped() || other.IsNumber() || other.isBreak || isBehind) return false;
       // A name in the margin is none of the lines below the text beside it.
       if (std::abs(other.baseline - last.baseline) <= near) return AreBelowEachOther(other, piece);
       if (std::abs(other.baseline - piece.baseline) <= near) return AreBelowEachOther(other, last);
