@@ -309,6 +309,16 @@ bool IsBoldOverPlain(zqTextLine& previous, zqTextLine& line, int32_t textEnd) {
           above.back()->m_vSize > (1 + kOtherSize) * own.front()->m_vSize);
 }
 
+/// A bold line below a row that ends plain, as "Ctrl-Q   Leave the program" does, is the title of the next
+/// rows: what the row begins with is bold, too, and makes the two alike.
+bool IsTitleBelowRow(zqTextLine& row, zqTextLine& line) {
+  constexpr int32_t kNoWordSpace = 3;  // heights of the line, also in a justified one
+  const std::vector<zqTextRun*> values = zqBehindGaps(row, kNoWordSpace);
+  const auto runs = zqCollect<zqTextRun>(line, zqTypeTextRun);
+  return !values.empty() && std::ranges::none_of(values, IsBoldRun) && std::ranges::all_of(runs, IsBoldRun) &&
+         !GoesOnWithSmallLetter(View(WideTextOf(row)), View(WideTextOf(line)));
+}
+
 /// The text of an item hangs behind its label, also where a title in capitals fills its first line, or a code
 /// the last one. Whole lines of it may be stressed.
 bool IsRestOfItem(zqTextLine& item, zqTextLine& last, zqTextLine& line, int32_t textEnd) {
@@ -738,7 +748,8 @@ bool zqSortLines::GoesWith(zqTextLine& previous, zqTextLine& line, zqTextLine* n
   // Its title may be bold, and fill the first line.
   const bool isRestOfCaption =
       BeginsCaption(previous) && EndsSentence(previous) && !EndsEarly(previous, line, textEnd);
-  if ((line.FontDiffersFrom(&previous, true) || IsBoldOverPlain(previous, line, textEnd)) &&
+  if ((line.FontDiffersFrom(&previous, true) || IsBoldOverPlain(previous, line, textEnd) ||
+       IsTitleBelowRow(previous, line)) &&
       !KanjiMixedAlphabet(previous, line) && !IsRestOfSentence(previous, line, next, textEnd) &&
       !isRestOfItem && !isRestOfCaption)
     return false;
