@@ -15,13 +15,13 @@ FONT = "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEn
 SENTENCE = "The harbour office keeps the timetable of the ferry and sends it to all who ask"
 
 
-def write_pdf(path, pages, font=FONT, extra=(), trailer="", widths={}):
+def write_pdf(path, pages, font=FONT, extra=(), trailer="", widths={}, fonts=""):
     """Object 3 is the font /F; extra objects are numbered from 4. Some pages may have a width of their own."""
     first = 4 + len(extra)
     kids = " ".join(f"{first + 2 * i} 0 R" for i in range(len(pages)))
     objects = ["<< /Type /Catalog /Pages 2 0 R >>", f"<< /Type /Pages /Kids [{kids}] /Count {len(pages)} >>", font, *extra]
     for i, content in enumerate(pages):
-        objects += [f"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {widths.get(i, 612)} 792] /Resources << /Font << /F 3 0 R >> >> "
+        objects += [f"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {widths.get(i, 612)} 792] /Resources << /Font << /F 3 0 R {fonts} >> >> "
                     f"/Contents {first + 2 * i + 1} 0 R >>", stream(content)]
     parts, table, size = ["%PDF-1.7\n"], ["0000000000 65535 f \n"], 9
     for number, body in enumerate(objects, 1):
@@ -202,6 +202,19 @@ def numbers_beside_listings(tag):
                   for n, page in enumerate(lines, 11)], font=FONT.replace("Helvetica", "Courier"))
     read = " ".join(tagged.structure.split())
     assert all(f'"{" ".join(page)} "' in read for page in lines), tagged.structure
+
+
+def answers_over_pages(tag):
+    """What a program answers goes on on the next page as it began. Any other typed table there stays one."""
+    typed = "/T 10 Tf"
+    rows = [[pier, str(7 * i % 40), str(3 * i % 25)] for i, pier in enumerate(("North", "South", "East", "West", "Old", "New"))]
+    table = "".join(text(72 + 90 * j, 740 - 12 * i, cell, state=typed) for i, row in enumerate(rows) for j, cell in enumerate(row))
+    below = "".join(text(72, 620 - 14 * i, line) for i, line in enumerate(running_text(9)))
+    for prompt in ("> count ships by pier", "All ships are counted by pier"):
+        tagged = tag([below + text(72, 84, prompt, state=typed) + text(72, 72, "Ships in the harbour", state=typed), table + below],
+                     fonts="/T 4 0 R", extra=[FONT.replace("Helvetica", "Courier")])
+        is_whole = f'"{" ".join(" ".join(row) for row in rows)} "' in " ".join(tagged.structure.split())
+        assert is_whole == prompt.startswith(">"), tagged.structure
 
 
 def running_tables(tag):
@@ -532,7 +545,7 @@ def vertical_writing(tag):
 
 def main():
     failed = False
-    for check in (running_heads, names_in_heads, head_of_an_exam, heads_of_listings, numbers_beside_listings, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
+    for check in (running_heads, names_in_heads, head_of_an_exam, heads_of_listings, numbers_beside_listings, answers_over_pages, running_tables, running_figures, wide_leading, white_text, clipped_text, covers, partly_seen_lines, line_numbers, stamps, cells_in_one_run, pieces_of_a_path, underline,
                   difficult_pages, unreadable_font, scanned_word, scans, vertical_writing):
         with tempfile.TemporaryDirectory() as folder:
             try:

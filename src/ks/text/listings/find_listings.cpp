@@ -121,7 +121,10 @@ bool zqFindListings::Process(zqCSO* page) {
     if (number != nullptr && number != FirstRunOf(*line)) zqCutLine(*line, number->m_visRect.left, true);
   }
   const std::vector<zqRect> headsAndFeet = FindHeadAndFoot(*page);
-  for (const auto& [place, notes] : FindProgramText(*page, headsAndFeet)) {
+  bool isAnswer = m_pageOfAnswer == PageIndex();
+  const std::vector<zqListing> listings = FindProgramText(*page, headsAndFeet, isAnswer);
+  m_pageOfAnswer = isAnswer ? PageIndex() + 1 : -1;
+  for (const auto& [place, notes] : listings) {
     zqObjList<zqCSO> content;
     constexpr uint32_t kContent = zqTypeTextLine | (zqAnyDrawing & ~zqAnyPicture);
     for (zqCSO* object : ObjectsUnder(*page, kContent, zqTypePage)) {

@@ -30,6 +30,7 @@ class zqFindListings : public zqKS {
   std::vector<zqRect> FindHeadAndFoot(zqCSO& page);
 
   std::map<int32_t, std::array<EdgeRow, 2>> m_edges;  ///< by pages, of those around this one
+  int32_t m_pageOfAnswer = -1;                        ///< the page on which the answer of a program goes on
 };
 
 /// "Make Listings" turns each into one paragraph, which keeps its lines.

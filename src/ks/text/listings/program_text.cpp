@@ -40,12 +40,16 @@ int64_t ValueOf(std::wstring_view figures) {
   return value;
 }
 
-/// "$ ls": what is typed behind the sign of a shell. "$ 7.50" is a price.
+/// "$ ls" or "R> plot(x)": what is typed behind the sign of a program that waits for it. "$ 7.50" is a price,
+/// "> 18" a condition.
 bool IsAtPrompt(std::wstring_view text) {
-  constexpr std::wstring_view kPrompt = L"$ ";
+  constexpr size_t kLongest = 10;  // letters of the name before the sign
   text.remove_prefix(std::min(text.find_first_not_of(L' '), text.size()));
-  const size_t command = text.find_first_not_of(kPrompt);
-  return text.starts_with(kPrompt) && command != text.npos && !IsPlainDigit(text[command]);
+  const size_t blank = text.find(L' '), command = text.find_first_not_of(L' ', blank);
+  if (blank == text.npos || command == text.npos || IsPlainDigit(text[command])) return false;
+  const std::wstring_view prompt = text.substr(0, blank);
+  const size_t name = std::ranges::find_if_not(prompt, IsLetter) - prompt.begin();
+  return prompt == L"$" || (name <= kLongest && prompt.substr(name) == L">");
 }
 
 bool IsArrows(std::wstring_view text) {
@@ -179,7 +183,8 @@ struct Block {
   zqRect rect;
   bool isNumbered = false;
   bool isOnTint = false;
-  bool isCounted = false;  ///< a program by the numbers of its lines and what these end with
+  bool isAtPrompt = false;  ///< it begins so, and may hold anything that a program has answered
+  bool isCounted = false;   ///< a program by the numbers of its lines and what these end with
 };
 
 /// The numbers of lines below each other.
@@ -191,7 +196,8 @@ struct Numbers {
 
 class Page {
  public:
-  Page(zqCSO& page, const std::vector<zqRect>& headsAndFeet) {
+  Page(zqCSO& page, const std::vector<zqRect>& headsAndFeet, bool beginsWithAnswer)
+      : m_beginsWithAnswer(beginsWithAnswer) {
     constexpr int32_t kMostlyInside = 50;  // percent
     const auto runs = [&](const zqTextLine* line) {
       return std::ranges::any_of(
@@ -213,6 +219,7 @@ class Page {
       const Piece* const arrow = piece.IsTyped() ? BreakBehind(piece) : nullptr;
       if (arrow != nullptr) piece.rect.Enclose(arrow->rect);
     }
+    for (const Piece& piece : m_pieces) m_typed += piece.typed, m_written += piece.written;
     FindTintedBlocks(page);
     FindCountedBlocks();
   }
@@ -231,12 +238,20 @@ class Page {
                   piece.painted == block.pieces.back()->painted + 1) == isBelow;
         });
       }
-      if (home != blocks.rend())
-        home->Add(piece);
-      else if (piece.IsTyped())
-        blocks.emplace_back().Add(piece);
+      const bool isNew = home == blocks.rend();
+      if (isNew && !piece.IsTyped()) continue;
+      Block& block = isNew ? blocks.emplace_back() : *home;
+      block.isAtPrompt |= isNew && IsSession(piece);
+      block.Add(piece);
     }
     return blocks;
+  }
+
+  /// Whether what was typed at a prompt, or answered there, is the last text of the page.
+  bool EndsWithAnswer(const std::vector<Block>& blocks) const {
+    return std::ranges::any_of(blocks, [&](const Block& block) {
+      return block.isAtPrompt && block.pieces.back() == &m_pieces.back();
+    });
   }
 
   /// Whether a few lines are the end of a paragraph, such as a long address, or go on below the first of
@@ -327,12 +342,19 @@ class Page {
   }
 
  private:
+  /// Whether the typed lines from here on are what somebody has told a program, and it has answered. Where
+  /// hardly anything is written otherwise, the next sentences are typed, too.
+  bool IsSession(const Piece& first) const {
+    constexpr int64_t kLeastWritten = 10;  // percent
+    return (m_beginsWithAnswer && &first == &m_pieces.front()) ||
+           (100 * m_written >= kLeastWritten * m_typed && IsAtPrompt(first.text));
+  }
+
   /// Where sentences are not typed, typed lines on a tint that holds nothing else are to stay as they were
   /// typed: what a program has answered is full of columns, and has few signs.
   void FindTintedBlocks(zqCSO& page) {
     std::vector<Block> blocks;
-    int64_t typed = 0, written = 0;  // outside
-    for (const Piece& piece : m_pieces) typed += piece.typed, written += piece.written;
+    int64_t typed = m_typed, written = m_written;  // outside
     for (const zqRect& tint : TintsOf(page)) {
       constexpr int32_t kMostlyInside = 50;  // percent; numbers of lines may stand before it
       Block block;
@@ -608,19 +630,27 @@ class Page {
     });
   }
 
+  /// An answer may be smaller than what was typed at a prompt.
+  static bool IsAsLarge(const Block& block, const Piece& piece) {
+    const int32_t size =
+        block.isAtPrompt ? std::min(piece.size, block.pieces.front()->size) : block.pieces.back()->size;
+    return 10 * std::abs(piece.size - size) <= piece.size;
+  }
+
   bool GoesOn(const Block& block, const Piece& piece) const {
     constexpr int64_t kBlankLine = 26;      // tenths of the type size
     constexpr int64_t kDeepestIndent = 12;  // type sizes
     const Piece& last = *block.pieces.back();
     const int64_t size = piece.size, down = int64_t{piece.baseline} - last.baseline;
-    // What stands before the numbers is a name in the margin.
-    if (piece.isNumbered ? !block.isNumbered : block.isNumbered && piece.rect.left < block.rect.left)
+    // What stands before the numbers is a name in the margin. The rows of an answer may have numbers, too.
+    if (piece.isNumbered ? !block.isNumbered && !block.isAtPrompt
+                         : block.isNumbered && piece.rect.left < block.rect.left)
       return false;
     const int64_t later = piece.painted - last.painted;  // the number of its line may come before it
     const bool isOneLine = later == 1 && piece.isBehindTyped;
     // What was written after a line, and stands before it, is a name in the margin.
     if (later > 0 && piece.SharesLine(last) && piece.rect.right < block.rect.left) return false;
-    if (10 * std::abs(size - last.size) > size || 10 * down > kBlankLine * size ||
+    if (!IsAsLarge(block, piece) || 10 * down > kBlankLine * size ||
         (piece.rect.left > block.rect.right + kDeepestIndent * size && !isOneLine) ||
         piece.rect.right < block.rect.left - kDeepestIndent * size)
       return false;
@@ -651,6 +681,8 @@ class Page {
     return first != piece.text.npos && IsOneOf(piece.text[first], kRemarks);
   }
 
+  const bool m_beginsWithAnswer;
+  int64_t m_typed = 0, m_written = 0;  ///< letters on the page
   std::vector<Piece> m_pieces;
   zqRectIndex m_places;
   std::vector<Block> m_found;  ///< before the lines of the others are looked for
@@ -669,10 +701,12 @@ zqTextRun* LineNumberIn(zqTextLine& line) {
   return found != runs.end() ? *found : nullptr;
 }
 
-std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& headsAndFeet) {
-  const Page page(root, headsAndFeet);
+std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& headsAndFeet, bool& isAnswer) {
+  const Page page(root, headsAndFeet, isAnswer);
+  const std::vector<Block> blocks = page.FindBlocks();
+  isAnswer = page.EndsWithAnswer(blocks);
   std::vector<zqListing> found;
-  for (Block& block : page.FindBlocks()) {
+  for (const Block& block : blocks) {
     Signs signs;
     const Piece* above = nullptr;
     for (const Piece* piece : block.pieces) {
@@ -685,7 +719,7 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
     const std::wstring& text = block.pieces.back()->text;
     const size_t last = text.find_last_not_of(L' ');
     const bool isStatement = last != text.npos && text[last] == L';' && !page.IsRestOfSentence(block);
-    const bool isProgram = signs.AreOfProgram() && !page.HasHeads(block) &&
+    const bool isProgram = (signs.AreOfProgram() || block.isAtPrompt) && !page.HasHeads(block) &&
                            (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
     if (block.isCounted || (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram))
