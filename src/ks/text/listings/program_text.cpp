@@ -23,8 +23,6 @@ namespace {
 
 /// With these begin remarks, and what is typed at a prompt.
 constexpr std::wstring_view kRemarks = L"%>#/";
-/// A program may have them from a font of formulas.
-constexpr std::wstring_view kBorrowed = L"{}\\<>|";
 
 bool IsFigures(std::wstring_view text) {
   return std::ranges::any_of(text, IsPlainDigit) &&
@@ -64,10 +62,10 @@ struct Piece {
   /// Comments may have letters of their own, and line numbers always do.
   bool IsTyped() const { return !isMixed && typed > 4 * written; }
   bool IsNumber() const { return written == 0 && IsFigures(text); }
-  /// Also where the only sign was borrowed, as in the last line of many a program.
+  /// Also a brace alone, as in the last line of many a program, which may come from a font of formulas.
   bool MayBeTyped() const {
     const size_t sign = text.find_first_not_of(L' ');
-    return IsTyped() || (written == 0 && sign != text.npos && IsOneOf(text[sign], kBorrowed) &&
+    return IsTyped() || (written == 0 && sign != text.npos && IsOneOf(text[sign], L"{}") &&
                          text.find_first_not_of(L' ', sign + 1) == text.npos);
   }
   /// How far the baselines of one line may differ, as an index hangs lower, and so may letters of another
@@ -83,7 +81,7 @@ struct Piece {
   zqRect rect;
   int32_t baseline;
   int32_t size = 0;
-  int64_t typed = 0, written = 0;  ///< letters of one width, and others that are no figures or borrowed
+  int64_t typed = 0, written = 0;  ///< signs of one width, and letters of others: a font may lack some signs
   std::vector<int32_t> starts;     ///< of the typed words behind others
   std::wstring text;
   uint32_t serial;
@@ -104,9 +102,8 @@ Piece::Piece(zqTextLine& line)
   for (zqTextRun* run : zqRunsOf(line)) {
     const std::wstring_view own = View(run->m_unicode);
     const bool isTyped = run->m_fixedPitch && !run->HasGlyphType(zqGlyphsFarEast);
-    (isTyped ? typed : written) += std::ranges::count_if(own, [&](wchar_t c) {
-      return !IsWideBlank(c) && (isTyped || !(IsPlainDigit(c) || IsOneOf(c, kBorrowed)));
-    });
+    (isTyped ? typed : written) +=
+        std::ranges::count_if(own, [=](wchar_t c) { return isTyped ? !IsWideBlank(c) : IsLetter(c); });
     if (isTyped && written > 0) starts.push_back(run->m_visRect.left);
     size = std::max(size, EmOf(*run));
     text.append(own).push_back(L' ');
@@ -369,12 +366,26 @@ class Page {
       const Piece &first = *block.pieces.front(), &last = *block.pieces.back();
       if (first.SharesLine(last)) continue;
       typed -= typedHere, written -= writtenHere;
+      if (HoldsColumns(block)) continue;
       block.isOnTint = true;
       if (writtenHere == 0) block.rect.Enclose(tint);
       blocks.push_back(std::move(block));
     }
     if (written <= typed) return;
     Keep(std::move(blocks));
+  }
+
+  /// Whether several programs stand side by side on a tint: each begins higher than the one painted before it
+  /// has ended, and wholly beside that.
+  static bool HoldsColumns(const Block& block) {
+    std::vector<const Piece*> painted = block.pieces;
+    std::ranges::sort(painted, {}, &Piece::painted);
+    zqRect before = painted.front()->rect;
+    for (size_t i = 1; i < painted.size(); ++i) {
+      if (painted[i - 1]->StandsBelow(*painted[i]) && painted[i]->rect.left > before.right) return true;
+      before.Enclose(painted[i]->rect);
+    }
+    return false;
   }
 
   void Keep(std::vector<Block> blocks) {
@@ -714,12 +725,14 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
       above = piece;
       signs.Read(piece->text);
     }
-    constexpr int64_t kFewRows = 3;
-    // Nothing can tear a single line, and a title may be the name of a command. But no title ends so.
+    constexpr int64_t kFewRows = 3, kFewestAtPrompt = 3;
+    // Nothing can tear a single line, and a title may be the name of a command. But no title ends so. Below a
+    // prompt, two lines are hardly torn either.
     const std::wstring& text = block.pieces.back()->text;
     const size_t last = text.find_last_not_of(L' ');
     const bool isStatement = last != text.npos && text[last] == L';' && !page.IsRestOfSentence(block);
-    const bool isProgram = (signs.AreOfProgram() || block.isAtPrompt) && !page.HasHeads(block) &&
+    const bool isSession = block.isAtPrompt && signs.rows >= kFewestAtPrompt;
+    const bool isProgram = (signs.AreOfProgram() || isSession) && !page.HasHeads(block) &&
                            (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
     if (block.isCounted || (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram))
