@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/ks.h"
 #include "foundation/letter_case.h"
 #include "foundation/rect_index.h"
 #include "ks/common/geometry.h"
@@ -91,6 +92,7 @@ struct Piece {
   bool isInBlock = false;
   bool isBehindTyped = false;  ///< painted in one go with the typed text before it in its line
   bool isNumbered;             ///< the number of the line stands before it, and lies in its rectangle
+  bool isNote;                 ///< a footnote may begin with an address, and stand right below an answer
 };
 
 Piece::Piece(zqTextLine& line)
@@ -98,7 +100,8 @@ Piece::Piece(zqTextLine& line)
       rect(line.m_visRect),
       baseline(zqClampCoord(double{line.BaseLine(true)})),
       serial(line.m_serial),
-      isNumbered(LineNumberIn(line) != nullptr) {
+      isNumbered(LineNumberIn(line) != nullptr),
+      isNote(zqKS::BeginsWithNoteMark(line)) {
   for (zqTextRun* run : zqRunsOf(line)) {
     const std::wstring_view own = View(run->m_unicode);
     const bool isTyped = run->m_fixedPitch && !run->HasGlyphType(zqGlyphsFarEast);
@@ -661,7 +664,7 @@ class Page {
     const bool isOneLine = later == 1 && piece.isBehindTyped;
     // What was written after a line, and stands before it, is a name in the margin.
     if (later > 0 && piece.SharesLine(last) && piece.rect.right < block.rect.left) return false;
-    if (!IsAsLarge(block, piece) || 10 * down > kBlankLine * size ||
+    if ((block.isAtPrompt && piece.isNote) || !IsAsLarge(block, piece) || 10 * down > kBlankLine * size ||
         (piece.rect.left > block.rect.right + kDeepestIndent * size && !isOneLine) ||
         piece.rect.right < block.rect.left - kDeepestIndent * size)
       return false;
