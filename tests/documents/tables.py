@@ -173,6 +173,11 @@ def article(x, title, number, lines):
         text(x, 150 + 13 * i, f"the board reads page {number}{i:02} and") for i in range(lines))
 
 
+def drawn_title(x, y, letters):
+    """A title whose letters are shapes: all that a reader of the file finds is its outline."""
+    return "".join(f"{x + 9 * i} {792 - y} m {x + 9 * i} {802 - y} {x + 9 * i + 7} {802 - y} {x + 9 * i + 7} {792 - y} c f\n" for i in range(letters))
+
+
 FOOT = text(72, 716, "/" * 160) + text(72, 728, "/" * 20) + text(72, 752, "Rules of the harbour")
 TICK, DASH = "q 1 0 0 1 {} {} cm 1 w 0 3 m 3 0 l 8 8 l S Q\n", "{} {} 9 2 re f\n"
 LOGO = "0 0.2 0.5 rg 290 30 m 300 60 310 60 320 30 c 310 45 300 45 290 30 c f 0 g\n"
@@ -526,6 +531,9 @@ MADE = {
             for row in range(7) for x, words in zip(XS, [(f"{row + 1}", f"{8 + row}:00", f"{8 + row}:50"), ("Marta", "History", "Room 2"),
                                                           ("Lucas", "English", "Room 4"), ("Kelly", "Biology", "Garden")])
             for y, size, word in zip((14, 28, 42), (12, 7, 7) if x == XS[0] else (7, 12, 7), words))], [["DDDD"] * 7], "MartaHistoryRoom2LucasEnglishRoom4"),
+    # Shapes as close as these, on a sheet of nothing but tables, are no picture that has the tables in it.
+    "titles_of_shapes": (
+        ["".join(drawn_title(72, 62 + 80 * i, 24) + ruled(70 + 80 * i, 3, 3 * i) for i in range(8))], [piece(3)] * 8, "Pier23"),
     "drawn_signs": (
         [prose(72, 3) + "".join(text(x, 120, word) for x, word in zip([72, 190, 260], ["Dish", "Milk", "Eggs"])) + "".join(
             text(72, 138 + 18 * row, dish) + "".join(TICK.format(x, 654 - 18 * row) if (row + x) % 3 else DASH.format(x, 657 - 18 * row)

@@ -24,8 +24,16 @@ std::vector<zqSegm> CrowdedBands(const zqHistogram& elements) {
   return bands;
 }
 
+/// Titles whose letters are drawn stand among the tables of a sheet as close as the parts of a picture do.
+bool ReachesTable(const zqRegionPage& page, const zqRect& place) {
+  return std::ranges::any_of(page.lines, [&](const zqTxtLn& line) {
+    return line.tableNumb >= 0 && RectsOverlap(place, line.cso->m_visRect);
+  });
+}
+
 int16_t ProcessDenseFigureCandidate(zqRegionPage& page, const zqRect& place) {
   constexpr int32_t kTouches = 5;  // percent of a line
+  if (ReachesTable(page, place)) return page.status;
   if (RectsOverlap(place, page.textRect) &&
       CountLinesInRect(page, Inflated(place, page.minLineSize / 2), kTouches) > 0)
     return page.status;
