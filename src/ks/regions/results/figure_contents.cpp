@@ -100,7 +100,8 @@ bool FreeBlock(zqRegionPage& page, const zqGraphicElem& figure, const zqRect& bl
   lines.checkMode = 100;
   zqRegCandidate* region = RegionOfNumbered(page, figure, lines, block);
   if (region == nullptr && BadgeUnder(figure, block) == nullptr) region = figure.parentRegion;
-  if (region != nullptr && region->complex.BoundRect().Contains(block, 100)) {
+  // A region that lost its only line to the figure is none any more.
+  if (region != nullptr && !region->IsDisabled() && region->complex.BoundRect().Contains(block, 100)) {
     const bool left = AttachTextLinesToReg(page, region->number, lines) > 0;
     zqTxtLnSelector own;
     own.regionNumb = region->number;
