@@ -631,6 +631,26 @@ bool FindTitles(const zqRegionPage& page, const Parts& parts, bool diagram, int3
   return found;
 }
 
+/// Whether it is one of several steps or items, of which the next or the one before stands at the same edge
+/// outside of all figures: a guide has its drawings between them.
+bool IsOfListOutside(const zqRegionPage& page, const Paragraph& p) {
+  const zqTxtLn& first = *p.lines.front();
+  const zqAxes axes = AxesOf(first.orientation);
+  const auto labelOf = [](const zqTxtLn& line) {
+    return ReadCountedLabel(View(Trimmed(NarrowTextOf(*line.cso)))).label;
+  };
+  const std::string label = labelOf(first);
+  return !label.empty() && HasWord(&first) && std::ranges::any_of(page.lines, [&](const zqTxtLn& line) {
+    if (line.figureNumb >= 0 || !line.IsTxtLine() || !line.IsFree() ||
+        line.orientation != first.orientation || line.fontHeight != first.fontHeight || !HasWord(&line) ||
+        std::abs(axes.Column(line.cso->m_visRect).start - axes.Column(first.cso->m_visRect).start) >
+            first.fontHeight / 3)
+      return false;
+    const std::string other = labelOf(line);
+    return IsNextLabel(label, other) || IsNextLabel(other, label);
+  });
+}
+
 /// Finds out what each text of a figure is by itself.
 void TellTextsApart(const Parts& parts, const zqGraphicElem& figure, bool diagram,
                     std::vector<Paragraph>& texts) {
@@ -824,7 +844,8 @@ zqDrawn WhatIsDrawn(zqRegionPage& page, const zqGraphicElem& figure) {
                            p.isCaption || p.lines.front()->IsRunningText() || p.IsNoLabel() ||
                            (captions && p.isBeside) ||
                            (p.hasSentence && (explained != Explained::kNone || figure.connected)) ||
-                           parts.IsOnPanelOfText(p.rect) || std::ranges::all_of(p.lines, isKeyFigure);
+                           parts.IsOnPanelOfText(p.rect) || IsOfListOutside(page, p) ||
+                           std::ranges::all_of(p.lines, isKeyFigure);
     (isLeaving ? leaves : stays) = true;
     for (zqTxtLn* line : p.lines) {
       line->isTextInFigure = isLeaving;
