@@ -1,9 +1,12 @@
 #include "ks/regions/graphics/stage/steps.h"
 
+#include <algorithm>
+
 #include "ks/common/directions.h"
 #include "ks/common/geometry.h"
 #include "ks/regions/graphics/elements.h"
 #include "ks/regions/graphics/text_relation.h"
+#include "model/cso.h"
 
 namespace {
 
