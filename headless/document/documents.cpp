@@ -64,15 +64,20 @@ void checkObjectStreams(QPDF& pdf) {
   for (const QPDFExc& warning : warnings) pdf.warn(warning);
 }
 
+/// Whether the file holds the object. One that the library cannot read is null, too, and others may show it.
+bool hasObject(QPDF& pdf, const QPDFObjectHandle& object) {
+  return object.isIndirect() && pdf.getXRefTable().count(object.getObjGen()) > 0;
+}
+
 /// The library walks the page tree by recursion and gives up where it leads back to itself. Takes such
-/// branches out; true when there were any. A page takes some room in the file, if only as a name in a list;
-/// one that is named without end would be worked on each time.
+/// branches out, and pages that the file has lost; true when there were any. A page takes some room in the
+/// file, if only as a name in a list; one that is named without end would be worked on each time.
 bool mendPageTree(QPDF& pdf, std::size_t fileSize) {
   constexpr std::size_t kAnyFile = 10'000, kBytesOfPage = 50;
   std::size_t pages = 0;
   std::vector<std::pair<QPDFObjectHandle, int>> open{{pdf.getRoot().getKey("/Pages"), 0}};
   std::set<QPDFObjGen> seen{open.front().first.getObjGen()};
-  bool mended = false;
+  bool cut = false, lost = false;
   while (!open.empty()) {
     auto [node, depth] = open.back();
     open.pop_back();
@@ -84,16 +89,24 @@ bool mendPageTree(QPDF& pdf, std::size_t fileSize) {
       throw FileError("it names " + std::to_string(pages) + " pages, far more than so small a file can hold");
     std::vector<QPDFObjectHandle> kept;
     for (auto& kid : kids.getArrayAsVector()) {
+      if (kid.isNull() && !hasObject(pdf, kid)) {
+        lost = true;
+        continue;
+      }
       const bool branch = kid.isDictionary() && kid.hasKey("/Kids");
-      if (branch && kid.isIndirect() && !seen.insert(kid.getObjGen()).second) continue;
+      if (branch && kid.isIndirect() && !seen.insert(kid.getObjGen()).second) {
+        cut = true;
+        continue;
+      }
       kept.push_back(kid);
       if (branch) open.emplace_back(kid, depth + 1);
     }
     if (kept.size() == static_cast<std::size_t>(kids.getArrayNItems())) continue;
     node.replaceKey("/Kids", QPDFObjectHandle::newArray(kept));
-    mended = true;
   }
-  return mended;
+  if (cut) pdf.warn(qpdf_e_pages, "", 0, kPageTreeWasCut);
+  if (lost) pdf.warn(qpdf_e_pages, "", 0, "the page tree names pages that are missing");
+  return cut || lost;
 }
 
 /// Puts all pages below the root of the page tree, where their number is right.
@@ -110,10 +123,7 @@ void flattenPageTree(QPDF& pdf) {
 
 HostDoc enter(std::shared_ptr<QPDF> pdf, const std::string& path, std::size_t fileSize) {
   checkObjectStreams(*pdf);
-  if (mendPageTree(*pdf, fileSize)) {
-    pdf->warn(qpdf_e_pages, "", 0, kPageTreeWasCut);
-    flattenPageTree(*pdf);
-  }
+  if (mendPageTree(*pdf, fileSize)) flattenPageTree(*pdf);
   // First of all: this mends the rest of the page tree and may replace pages.
   const auto& pages = pdf->getAllPages();
   auto doc = std::make_unique<HostDocRec>();

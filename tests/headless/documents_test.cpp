@@ -119,6 +119,19 @@ TEST(Documents, SavingLeavesOutWhatNothingRefersTo) {
   EXPECT_EQ(bytesOf(folder.file("out.pdf")).find("forgotten"), std::string::npos);
 }
 
+TEST(Documents, PagesThatTheFileHasLostAreLeftOut) {
+  auto objects = onePage();
+  objects[1] = "<< /Type /Pages /Kids [99 0 R 3 0 R null] /Count 3 >>";
+  const OpenDocument mended(objects);
+  ASSERT_EQ(HostDocGetPageCount(mended.doc), 1);
+  EXPECT_EQ(mended.doc->pdf->getWarnings().size(), 1U);  // that the document was damaged has to be told
+
+  // What stands in the file, and only this library cannot read, is a page to others.
+  objects[1] = "<< /Type /Pages /Kids [4 0 R 3 0 R] /Count 2 >>";
+  objects.push_back("<< /Type /Page /Rotate 99999999999999999999999 >>");
+  EXPECT_EQ(HostDocGetPageCount(OpenDocument(objects).doc), 2);
+}
+
 TEST(Documents, HostilePageTreesEndQuickly) {
   // A tree that leads back to itself.
   auto circle = onePage();
