@@ -372,12 +372,35 @@ struct LineInRow {
   zqTextLine *line, *before;
 };
 
+bool BeginsWithColon(const zqTextLine* line) {
+  const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
+  return View(text).starts_with(L':') || View(text).starts_with(L'\uFF1A');
+}
+
+/// The lines of another block, if all of them say of what stands before them what it is, as in
+/// "Filing date  :NA", and no others do.
+std::vector<LineInRow> ValuesBehindNames(const std::vector<zqTextLine*>& names,
+                                         const std::vector<zqTextLine*>& behind) {
+  constexpr size_t kFewest = 2;
+  if (behind.size() < kFewest || !std::ranges::all_of(behind, BeginsWithColon) ||
+      std::ranges::any_of(names, BeginsWithColon))
+    return {};
+  std::vector<LineInRow> values;
+  for (zqTextLine* line : behind) {
+    const auto name = std::ranges::find_if(names, [&](zqTextLine* one) { return AreInRow(*one, *line); });
+    if (name == names.end()) return {};
+    values.push_back({line, *name});
+  }
+  return values;
+}
+
 /// Whether the rows of another block were written right behind lines of the first, which may be several lines
 /// each, as an amount with its share. So may two texts side by side be, or two addresses. Gives the lines of
 /// that block as they were written; nothing when they are no such rows.
 std::vector<LineInRow> RowsBehind(const std::vector<zqTextLine*>& first,
                                   const std::vector<zqTextLine*>& behind) {
   constexpr int kFewest = 5;
+  if (std::vector<LineInRow> values = ValuesBehindNames(first, behind); !values.empty()) return values;
   if (first.empty() || behind.size() < kFewest) return {};
   std::vector<zqTextLine*> written = first;
   written.insert(written.end(), behind.begin(), behind.end());
