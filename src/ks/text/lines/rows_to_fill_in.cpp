@@ -76,9 +76,9 @@ class Answers {
     }
   }
 
-  /// Joins boxes to the words right behind them that were written before. A box that the font of the words
-  /// lacks comes from another, and may be written behind all the words of its row. A row with a single one
-  /// may be that of a table.
+  /// Joins boxes to the words right behind them. A box that the font of the words lacks comes from another,
+  /// and may be written behind all the words of its row; those that are drawn may stand before all words of
+  /// the page. A row with a single one may be that of a table.
   bool JoinBoxes() {
     const auto isBox = [](const zqTextLine& line) {
       const std::wstring text = TextOf(line);
@@ -92,7 +92,7 @@ class Answers {
     });
     for (zqTextLine* box : choices) {
       zqTextLine* const words = Behind(*box);
-      if (words == nullptr || words->m_serial > box->m_serial || !HasLetter(TextOf(*words)) ||
+      if (words == nullptr || !HasLetter(TextOf(*words)) ||
           2 * (words->Start() - box->End()) > EmOfLine(*box))
         continue;
       if (!JoinTo(*box, *words)) return false;
