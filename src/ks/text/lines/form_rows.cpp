@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/placed.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -77,13 +78,46 @@ bool AreOfOneRow(std::string_view first, std::string_view last) {
 
 bool HasWords(const zqTextLine& line) { return HasLongWord(View(WideTextOf(line))); }
 
-/// The fields to fill in.
+/// Where somebody writes on a printed form: in a box, or above a rule, between the sides of its cell. Only
+/// what may belong to an answer is printed there.
+std::vector<zqRect> PlacesToWriteOn(zqCSO& page) {
+  constexpr int32_t kRow = zqUnitsPerInch / 6, kNarrowest = zqUnitsPerInch / 3;
+  zqPlaced<zqRect> sides, texts;
+  for (const zqCSO* side : zqCollect(page, zqTypeVerticalLine)) sides.Add(side->m_visRect);
+  for (zqTextLine* line : zqLinesOf(page, zqTypeArtifact))
+    if (!IsPartOfAnswer(View(NarrowTextOf(*line)))) texts.Add(line->m_visRect);
+  std::vector<zqRect> places;
+  const auto add = [&](const zqRect& cell) {
+    const auto isInside = [&](const zqRect& text) {
+      return cell.XProj().IsValInside(text.Center().x) && cell.YProj().IsValInside(text.Center().y);
+    };
+    if (cell.Width() >= kNarrowest && !texts.Any(cell, isInside)) places.push_back(cell);
+  };
+  for (const zqCSO* box : zqCollect(page, zqTypeRect)) {
+    const int32_t height = box->m_visRect.Height();
+    if (2 * height > kRow && height < 3 * kRow) add(box->m_visRect);
+  }
+  for (const zqCSO* rule : zqCollect(page, zqTypeHorizontalLine)) {
+    const zqRect& line = rule->m_visRect;
+    const zqRect row(line.top - kRow, line.bottom, line.left, line.right);
+    std::vector<int32_t> ends{line.left, line.right};
+    for (const zqRect& side : sides.Near(row)) {
+      if (side.YProj().IsValInside(row.Center().y) && row.XProj().IsValInside(side.left))
+        ends.push_back(side.left);
+    }
+    std::ranges::sort(ends);
+    for (size_t i = 1; i < ends.size(); ++i) add({row.top, row.bottom, ends[i - 1], ends[i]});
+  }
+  return places;
+}
+
+/// The fields to fill in, or where these would be on a form that has none.
 std::vector<zqRect> FieldsOf(zqCSO& page) {
   std::vector<zqRect> fields;
   for (const auto* annot : zqCollect<zqAnnot>(page, zqTypeAnnot)) {
     if (annot->IsWidget() && annot->m_kind != zqAnnotPushButton) fields.push_back(annot->m_visRect);
   }
-  return fields;
+  return fields.empty() ? PlacesToWriteOn(page) : fields;
 }
 
 /// The place for an answer behind a number, up to the next text in its row; invalid where no field is.
