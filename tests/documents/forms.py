@@ -381,6 +381,20 @@ def titles_between_fields(folder):
     expect("titles between fields", " ".join("".join(found) for found in heard), "2 H1 Application P Who 3 H2 1 P Who H2 2 4 P Who")
 
 
+def fields_within_lines(folder):
+    """A line that goes on with its number behind a field is filled in, and no title, however it is set."""
+    lines = ["Who wants to moor a boat in the harbour applies for a berth, and tells how long the boat is and how deep", "it goes. The harbour master answers within a week, and the berth is paid for when the boat comes in."]
+    content = text(72, 720, "Rules of the Harbour", 20)
+    places = (630, 560, 490)
+    for number, (y, name) in enumerate(zip(places, ("Length of the boat", "Depth of the boat", "Days of the stay")), 1):
+        content += "".join(text(72, y + 50 - 13 * i, words, 10) for i, words in enumerate(lines)) + text(72, y, name, 14) + text(330, y, number, 14)
+    widgets = [f"<</Type/Annot/Subtype/Widget/FT/Tx/T({y})/TU(Answer)/Rect[210 {y - 4} 322 {y + 14}]>>" for y in places]
+    numbers = " ".join(f"{6 + i} 0 R" for i in range(len(places)))
+    result = Result(folder, "within", document(content, f"/Annots[{numbers}]", f"/AcroForm<</Fields[{numbers}]>>", widgets), "tag")
+    heard = re.findall(r"Object (\d)|^ *(H\d)|(P) \(block|\"(\w+)", output("pdfinfo", "-struct-text", result.path).decode(), re.M)
+    expect("fields within lines", " ".join("".join(found) for found in heard), "H1 Rules P Who P Length 2 1 P Who P Depth 3 2 P Who P Days 4 3")
+
+
 def lines_to_sign_on(folder):
     """Two forms of one file end alike. What stands below their lines to sign on is heard on both, the address only once."""
     texts = {"Membership": ["Each member pays a fee, which is due in the first week", "of the year, and may keep a boat in the harbour.", "The harbour master tells where."],
@@ -475,7 +489,7 @@ def marks(folder):
 
 
 with tempfile.TemporaryDirectory() as scratch:
-    for case in (small_forms, whole_form, tagged_before, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, lines_to_sign_on, tagged, partly_tagged, tags_stay, names_in_groups, field_under_a_heading, marks):
+    for case in (small_forms, whole_form, tagged_before, radio_groups, order, authors_order, frame_round_a_form, boxes_on_a_map, titles_between_fields, fields_within_lines, lines_to_sign_on, tagged, partly_tagged, tags_stay, names_in_groups, field_under_a_heading, marks):
         case(pathlib.Path(scratch))
 print("\n".join(faults))
 sys.exit(bool(faults))

@@ -246,7 +246,7 @@ void MarkRunningText(zqRegionPage& page) {
   std::set<int32_t> begun;
   const std::set<const zqCSO*> items = ItemsWithDrawnBullets(*page.cso);
   for (const zqTxtLn& line : page.lines) {
-    if (zqIsFormRow(*line.cso) || items.contains(line.cso)) begun.insert(line.index);
+    if (zqBeginsFormRow(*line.cso) || items.contains(line.cso)) begun.insert(line.index);
     const zqTxtLn* const first = LineOfCapital(page, line);
     if (first == nullptr) continue;
     capitals.emplace(line.index, first->index);

@@ -339,6 +339,16 @@ class Judge {
             (m_doc.index.EndOfAddress(m_slot) != nullptr ||
              m_doc.index.EndOfAddress(m_doc.index.PrevSlot(m_slot)) == &m_record));
   }
+  /// A field amid its words asks for an answer as dots do. A title may have one at its side.
+  bool HasFieldWithin() const {
+    zqParagraph* const own = m_doc.index.ParagraphOf(m_slot);
+    return own != nullptr &&
+           std::ranges::any_of(zqCollect<zqAnnot>(*own, zqTypeAnnot), [this](const zqAnnot* field) {
+             const zqRect& place = field->m_visRect;
+             return field->IsWidget() && segm::Overlap(m_rect.YProj(), place.YProj()) &&
+                    place.left > m_rect.left && place.right < m_rect.right;
+           });
+  }
   /// "Page 2" below the first lines of an article tells where it goes on. The sheets of a class have such
   /// titles.
   bool RefersToPage() const { return AtMost(2.0f) && zqIsNamedNumber(View(m_record.m_unicode.Get())); }
@@ -594,8 +604,8 @@ bool Judge::IsNoTitle() const {
          IsAllDigDotSpace(View(text)) || IsAllDotSpaceCJK(m_record.m_unicode.Get()) ||
          !HasLetters(m_record) || IsRemark() || IsNamedValue() || IsOneOfReports() || IsValueBelowName() ||
          IsRowOfSchedule() || TellsOfTitle() || IsCommand(m_record) || IsFormula(m_record) || IsContact() ||
-         RefersToPage() || IsWithinText() || IsCompanyAmidText() || IsAsideBelowText() || SignsText() ||
-         SaidTextAbove() || GreetsSomebody() || IsOfSeveralSentences(m_record);
+         RefersToPage() || HasFieldWithin() || IsWithinText() || IsCompanyAmidText() || IsAsideBelowText() ||
+         SignsText() || SaidTextAbove() || GreetsSomebody() || IsOfSeveralSentences(m_record);
 }
 
 // --- The neighbourhood

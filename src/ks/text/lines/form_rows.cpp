@@ -1,6 +1,7 @@
 #include "ks/text/lines/form_rows.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdint>
 #include <iterator>
 #include <set>
@@ -15,6 +16,7 @@
 #include "ks/common/tree_tools.h"
 #include "model/annot.h"
 #include "model/text_line.h"
+#include "model/text_run.h"
 
 namespace {
 
@@ -76,6 +78,11 @@ bool AreOfOneRow(std::string_view first, std::string_view last) {
          (begin.letter.empty() || begin.letter == end.letter || (begin.apart && end.letter.empty()));
 }
 
+bool IsNumberAlone(std::string_view text) {
+  const std::string_view word = FirstWord(text);
+  return word == LastWord(text) && !NumberIn(word).digits.empty();
+}
+
 bool HasWords(const zqTextLine& line) { return HasLongWord(View(WideTextOf(line))); }
 
 /// Where somebody writes on a printed form: in a box, or above a rule, between the sides of its cell. Only
@@ -111,12 +118,17 @@ std::vector<zqRect> PlacesToWriteOn(zqCSO& page) {
   return places;
 }
 
-/// The fields to fill in, or where these would be on a form that has none.
+/// The fields to fill in.
 std::vector<zqRect> FieldsOf(zqCSO& page) {
   std::vector<zqRect> fields;
   for (const auto* annot : zqCollect<zqAnnot>(page, zqTypeAnnot)) {
     if (annot->IsWidget() && annot->m_kind != zqAnnotPushButton) fields.push_back(annot->m_visRect);
   }
+  return fields;
+}
+/// The same, or where they would be on a form that has none.
+std::vector<zqRect> PlacesForAnswers(zqCSO& page) {
+  std::vector<zqRect> fields = FieldsOf(page);
   return fields.empty() ? PlacesToWriteOn(page) : fields;
 }
 
@@ -133,10 +145,7 @@ zqRect AnswerBehind(const std::vector<zqRect>& fields, const zqRect& number, int
 struct Piece {
   explicit Piece(zqTextLine& ofLine) : line(&ofLine), text(View(NarrowTextOf(ofLine))) {}
 
-  bool IsNumber() const {
-    const std::string_view word = FirstWord(text);
-    return word == LastWord(text) && !NumberIn(word).digits.empty();
-  }
+  bool IsNumber() const { return IsNumberAlone(text); }
 
   zqTextLine* line;
   std::string text;
@@ -211,6 +220,39 @@ bool FindRowOf(std::vector<Row>& rows, size_t at, size_t last) {
   return false;
 }
 
+/// Whether a number stands right behind a field. A bullet may stand between. In print it might as well stand
+/// behind an empty cell of a table.
+bool IsBehindField(const zqTextRun& number, const std::vector<zqRect>& fields) {
+  const zqRect& own = number.m_visRect;
+  const int32_t level = segm::Middle(own.YProj()), em = EmOf(number);
+  return std::ranges::any_of(fields, [&](const zqRect& field) {
+    return field.top < level && level < field.bottom && field.right <= own.left + em / 4 &&
+           own.left - field.right < 2 * em;
+  });
+}
+
+/// Marks the rows that end with their number, right behind the field for the answer, as long as these count
+/// on down the page: "Add lines 17 and 18  = [     ] 19".
+void FindRowsThatEndWithNumbers(std::vector<Row>& rows, const std::vector<zqRect>& fields) {
+  constexpr int kFewest = 3;
+  std::vector<std::pair<Row*, size_t>> ends;
+  int last = 0, steps = 0;
+  for (Row& row : rows) {
+    const Piece& end = row.pieces.back();
+    if (row.from < row.to || !end.IsNumber() || !IsBehindField(*zqRunsOf(*end.line).front(), fields))
+      continue;
+    const std::string_view digits = NumberIn(FirstWord(end.text)).digits;
+    int number = 0;
+    std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    steps += number == last + 1;
+    last = number;
+    const auto words = std::ranges::find_if(row.pieces, [](const Piece& p) { return HasWords(*p.line); });
+    if (words != row.pieces.end()) ends.emplace_back(&row, words - row.pieces.begin());
+  }
+  if (steps < kFewest || 2 * static_cast<size_t>(steps) < ends.size()) return;
+  for (const auto& [row, first] : ends) row->Join(first, row->pieces.size() - 1);
+}
+
 }  // namespace
 
 bool zqIsFormRow(std::string_view text) { return AreOfOneRow(text, text); }
@@ -222,20 +264,29 @@ bool zqIsFormRow(zqCSO& line) {
 
 bool zqIsFormRow(zqTextLine& first, zqTextLine& last) {
   const zqTmpStr<char> text = NarrowTextOf(last);
-  if (!AreOfOneRow(View(NarrowTextOf(first)), View(text)) || !(HasWords(first) || HasWords(last)))
-    return false;
+  if (!HasWords(first) && !HasWords(last)) return false;
   const std::string_view number = LastWord(View(text));
   zqCSO* const page = last.GetMy(zqTypePage);
+  if (!AreOfOneRow(View(NarrowTextOf(first)), View(text))) {
+    const std::vector<zqTextRun*> runs = zqRunsOf(last);
+    return runs.size() > 1 && page != nullptr && IsNumberAlone(View(runs.back()->m_text)) &&
+           IsBehindField(*runs.back(), FieldsOf(*page));
+  }
   zqRect place;
   return page != nullptr &&
          last.CalculateTextBBox(place, static_cast<int32_t>(number.data() - View(text).data()),
                                 static_cast<int32_t>(number.size()), false) &&
-         AnswerBehind(FieldsOf(*page), place, INT32_MAX).IsValid();
+         AnswerBehind(PlacesForAnswers(*page), place, INT32_MAX).IsValid();
+}
+
+bool zqBeginsFormRow(zqCSO& line) {
+  return line.IsOfType(zqTypeTextLine) && zqIsFormRow(View(NarrowTextOf(static_cast<zqTextLine&>(line)))) &&
+         zqIsFormRow(line);
 }
 
 bool zqJoinFormRows(zqCSO& page) {
   constexpr size_t kFewest = 3;  // rows, or the numbers may be equal by chance
-  const std::vector<zqRect> fields = FieldsOf(page);
+  const std::vector<zqRect> fields = PlacesForAnswers(page);
   if (fields.size() < kFewest) return true;
   std::vector<Row> rows = PiecesInRows(page);
   std::set<std::string_view> numbers;
@@ -253,7 +304,10 @@ bool zqJoinFormRows(zqCSO& page) {
       numbers.insert(number);
     }
   }
-  if (numbers.size() < kFewest) return true;
+  if (numbers.size() < kFewest) {
+    for (Row& row : rows) row.from = SIZE_MAX, row.to = 0, row.answers.clear();
+  }
+  FindRowsThatEndWithNumbers(rows, FieldsOf(page));
   for (Row& row : rows) {
     if (row.from >= row.to) continue;
     zqTextLine& joined = *row.pieces[row.from].line;
