@@ -362,9 +362,9 @@ bool AreMostlyFull(std::vector<zqTextLine*> pieces) {
     return line->HasGlyphType(zqGlyphsFarEast) ||
            View(Trimmed(WideTextOf(*line))).find(L' ') != std::wstring_view::npos;
   };
-  return 2 * std::ranges::count_if(lines, [&](zqTextLine* line) {
-           return 4 * width(line) > 3 * widest && hasWords(line);
-         }) > std::ssize(lines);
+  return 2 * std::ranges::count_if(
+                 lines, [&](zqTextLine* line) { return 4 * width(line) > 3 * widest && hasWords(line); }) >
+         std::ssize(lines);
 }
 
 /// A line, and the one that was written right before it in its row, if any.

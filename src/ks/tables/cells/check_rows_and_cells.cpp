@@ -124,9 +124,8 @@ std::set<int32_t> FindBreaksFromRules(zqTable& table, const zqEdges& edges, cons
   }
   for (auto line = lines.begin(); line != lines.end() && std::next(line) != lines.end(); ++line) {
     const int32_t next = *std::next(line);
-    const auto rule = std::find_if(extents.upper_bound(*line), extents.lower_bound(next), [&](const auto& r) {
-      return segm::Covers(r.second, columns);
-    });
+    const auto rule = std::find_if(extents.upper_bound(*line), extents.lower_bound(next),
+                                   [&](const auto& r) { return segm::Covers(r.second, columns); });
     if (rule != extents.lower_bound(next)) {
       breaks.insert(rule->first);
     } else if (next - *line > content.lineHeight / 2) {

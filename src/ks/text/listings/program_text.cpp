@@ -82,8 +82,9 @@ struct Piece {
   zqRect rect;
   int32_t baseline;
   int32_t size = 0;
-  int64_t typed = 0, written = 0;  ///< signs of one width, and letters of others: a font may lack some signs
-  std::vector<int32_t> starts;     ///< of the typed words behind others
+  int64_t typed = 0,
+          written = 0;          ///< signs of one width; letters and dots of others, as a font may lack signs
+  std::vector<int32_t> starts;  ///< of the typed words behind others
   std::wstring text;
   uint32_t serial;
   int64_t painted = 0;   ///< its place in the order of the page's content
@@ -105,8 +106,8 @@ Piece::Piece(zqTextLine& line)
   for (zqTextRun* run : zqRunsOf(line)) {
     const std::wstring_view own = View(run->m_unicode);
     const bool isTyped = run->m_fixedPitch && !run->HasGlyphType(zqGlyphsFarEast);
-    (isTyped ? typed : written) +=
-        std::ranges::count_if(own, [=](wchar_t c) { return isTyped ? !IsWideBlank(c) : IsLetter(c); });
+    (isTyped ? typed : written) += std::ranges::count_if(
+        own, [=](wchar_t c) { return isTyped ? !IsWideBlank(c) : IsLetter(c) || c == L'.'; });
     if (isTyped && written > 0) starts.push_back(run->m_visRect.left);
     size = std::max(size, EmOf(*run));
     text.append(own).push_back(L' ');
