@@ -329,6 +329,25 @@ class Page {
     return all;
   }
 
+  /// Whether the heads are typed as well, and a blank line parts them from their rows. What a program has
+  /// answered has none there.
+  static bool HasTypedHeads(const Block& block) {
+    constexpr ptrdiff_t kFewestHeads = 3, kFewestRows = 2;
+    const Piece& first = *block.pieces.front();
+    const auto rows =
+        std::ranges::find_if(block.pieces, [&](const Piece* piece) { return !first.SharesLine(*piece); });
+    const auto second = std::find_if(rows, block.pieces.end(),
+                                     [&](const Piece* piece) { return !(*rows)->SharesLine(*piece); });
+    const auto isHead = [&](const Piece* head) {
+      return std::count_if(rows, block.pieces.end(), [&](const Piece* piece) {
+               return std::abs(piece->rect.left - head->rect.left) <= head->size / 10;
+             }) >= kFewestRows;
+    };
+    return rows - block.pieces.begin() >= kFewestHeads && second != block.pieces.end() &&
+           2 * ((*rows)->baseline - first.baseline) > 3 * ((*second)->baseline - (*rows)->baseline) &&
+           std::all_of(block.pieces.begin(), rows, isHead);
+  }
+
   /// Words between the rows would end a listing, so they stand beside its shorter lines, with all that does.
   std::vector<const zqCSO*> NotesIn(const Block& block) const {
     std::vector<const zqCSO*> notes;
@@ -737,6 +756,7 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
     const bool isStatement = last != text.npos && text[last] == L';' && !page.IsRestOfSentence(block);
     const bool isSession = block.isAtPrompt && signs.rows >= kFewestAtPrompt;
     const bool isProgram = (signs.AreOfProgram() || isSession) && !page.HasHeads(block) &&
+                           !Page::HasTypedHeads(block) &&
                            (signs.rows > 1 || block.isNumbered || isStatement) &&
                            (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
     if (block.isCounted || (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram))
