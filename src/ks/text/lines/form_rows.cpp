@@ -10,7 +10,6 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/placed.h"
 #include "ks/common/geometry.h"
 #include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
@@ -85,39 +84,6 @@ bool IsNumberAlone(std::string_view text) {
 
 bool HasWords(const zqTextLine& line) { return HasLongWord(View(WideTextOf(line))); }
 
-/// Where somebody writes on a printed form: in a box, or above a rule, between the sides of its cell. Only
-/// what may belong to an answer is printed there.
-std::vector<zqRect> PlacesToWriteOn(zqCSO& page) {
-  constexpr int32_t kRow = zqUnitsPerInch / 6, kNarrowest = zqUnitsPerInch / 3;
-  zqPlaced<zqRect> sides, texts;
-  for (const zqCSO* side : zqCollect(page, zqTypeVerticalLine)) sides.Add(side->m_visRect);
-  for (zqTextLine* line : zqLinesOf(page, zqTypeArtifact))
-    if (!IsPartOfAnswer(View(NarrowTextOf(*line)))) texts.Add(line->m_visRect);
-  std::vector<zqRect> places;
-  const auto add = [&](const zqRect& cell) {
-    const auto isInside = [&](const zqRect& text) {
-      return cell.XProj().IsValInside(text.Center().x) && cell.YProj().IsValInside(text.Center().y);
-    };
-    if (cell.Width() >= kNarrowest && !texts.Any(cell, isInside)) places.push_back(cell);
-  };
-  for (const zqCSO* box : zqCollect(page, zqTypeRect)) {
-    const int32_t height = box->m_visRect.Height();
-    if (2 * height > kRow && height < 3 * kRow) add(box->m_visRect);
-  }
-  for (const zqCSO* rule : zqCollect(page, zqTypeHorizontalLine)) {
-    const zqRect& line = rule->m_visRect;
-    const zqRect row(line.top - kRow, line.bottom, line.left, line.right);
-    std::vector<int32_t> ends{line.left, line.right};
-    for (const zqRect& side : sides.Near(row)) {
-      if (side.YProj().IsValInside(row.Center().y) && row.XProj().IsValInside(side.left))
-        ends.push_back(side.left);
-    }
-    std::ranges::sort(ends);
-    for (size_t i = 1; i < ends.size(); ++i) add({row.top, row.bottom, ends[i - 1], ends[i]});
-  }
-  return places;
-}
-
 /// The fields to fill in.
 std::vector<zqRect> FieldsOf(zqCSO& page) {
   std::vector<zqRect> fields;
@@ -125,11 +91,6 @@ std::vector<zqRect> FieldsOf(zqCSO& page) {
     if (annot->IsWidget() && annot->m_kind != zqAnnotPushButton) fields.push_back(annot->m_visRect);
   }
   return fields;
-}
-/// The same, or where they would be on a form that has none.
-std::vector<zqRect> PlacesForAnswers(zqCSO& page) {
-  std::vector<zqRect> fields = FieldsOf(page);
-  return fields.empty() ? PlacesToWriteOn(page) : fields;
 }
 
 /// The place for an answer behind a number, up to the next text in its row; invalid where no field is.
@@ -220,8 +181,7 @@ bool FindRowOf(std::vector<Row>& rows, size_t at, size_t last) {
   return false;
 }
 
-/// Whether a number stands right behind a field. A bullet may stand between. In print it might as well stand
-/// behind an empty cell of a table.
+/// Whether a number stands right behind a field. A bullet may stand between.
 bool IsBehindField(const zqTextRun& number, const std::vector<zqRect>& fields) {
   const zqRect& own = number.m_visRect;
   const int32_t level = segm::Middle(own.YProj()), em = EmOf(number);
@@ -276,7 +236,7 @@ bool zqIsFormRow(zqTextLine& first, zqTextLine& last) {
   return page != nullptr &&
          last.CalculateTextBBox(place, static_cast<int32_t>(number.data() - View(text).data()),
                                 static_cast<int32_t>(number.size()), false) &&
-         AnswerBehind(PlacesForAnswers(*page), place, INT32_MAX).IsValid();
+         AnswerBehind(FieldsOf(*page), place, INT32_MAX).IsValid();
 }
 
 bool zqBeginsFormRow(zqCSO& line) {
@@ -286,7 +246,7 @@ bool zqBeginsFormRow(zqCSO& line) {
 
 bool zqJoinFormRows(zqCSO& page) {
   constexpr size_t kFewest = 3;  // rows, or the numbers may be equal by chance
-  const std::vector<zqRect> fields = PlacesForAnswers(page);
+  const std::vector<zqRect> fields = FieldsOf(page);
   if (fields.size() < kFewest) return true;
   std::vector<Row> rows = PiecesInRows(page);
   std::set<std::string_view> numbers;
@@ -307,7 +267,7 @@ bool zqJoinFormRows(zqCSO& page) {
   if (numbers.size() < kFewest) {
     for (Row& row : rows) row.from = SIZE_MAX, row.to = 0, row.answers.clear();
   }
-  FindRowsThatEndWithNumbers(rows, FieldsOf(page));
+  FindRowsThatEndWithNumbers(rows, fields);
   for (Row& row : rows) {
     if (row.from >= row.to) continue;
     zqTextLine& joined = *row.pieces[row.from].line;
