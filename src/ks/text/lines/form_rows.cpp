@@ -195,6 +195,16 @@ bool IsBehindField(const zqTextRun& number, const std::vector<zqRect>& fields) {
 /// on down the page: "Add lines 17 and 18  = [     ] 19".
 void FindRowsThatEndWithNumbers(std::vector<Row>& rows, const std::vector<zqRect>& fields) {
   constexpr int kFewest = 3;
+  const auto hasTextAbove = [&](zqTextLine& line) {
+    const zqRect& own = line.m_visRect;
+    return std::ranges::any_of(rows, [&](const Row& row) {
+      return std::ranges::any_of(row.pieces, [&](const Piece& above) {
+        const int32_t gap = own.top - above.line->m_visRect.bottom;
+        return gap >= 0 && 2 * gap < own.Height() && HasWords(*above.line) &&
+               segm::Overlap(above.line->m_visRect.XProj(), own.XProj());
+      });
+    });
+  };
   std::vector<std::pair<Row*, size_t>> ends;
   int last = 0, steps = 0;
   for (Row& row : rows) {
@@ -206,8 +216,12 @@ void FindRowsThatEndWithNumbers(std::vector<Row>& rows, const std::vector<zqRect
     std::from_chars(digits.data(), digits.data() + digits.size(), number);
     steps += number == last + 1;
     last = number;
-    const auto words = std::ranges::find_if(row.pieces, [](const Piece& p) { return HasWords(*p.line); });
-    if (words != row.pieces.end()) ends.emplace_back(&row, words - row.pieces.begin());
+    auto words = std::ranges::find_if(row.pieces, [](const Piece& p) { return HasWords(*p.line); });
+    if (words == row.pieces.end()) continue;
+    // Of two texts side by side with several lines each, the second tells what is filled in.
+    for (auto next = words + 1; next != row.pieces.end(); ++next)
+      if (HasWords(*next->line) && hasTextAbove(*next->line)) words = next;
+    ends.emplace_back(&row, words - row.pieces.begin());
   }
   if (steps < kFewest || 2 * static_cast<size_t>(steps) < ends.size()) return;
   for (const auto& [row, first] : ends) row->Join(first, row->pieces.size() - 1);
