@@ -740,6 +740,22 @@ TEST_F(DocStructure, ACoverMayHaveAMotto) {
   EXPECT_EQ(HeadingLevelsFound(), "122");
 }
 
+TEST_F(DocStructure, TheAddressInALetterheadIsNoTextHoweverLong) {
+  Add("Harbour Office", kMedium);
+  Add("Pier Road 4, 12345 Town, phone 0123 45 67 89, open from 8 to 12, www.harbour.example", {.lines = 4});
+  Add("Annual Report", {"Serif-Bold", 24});
+  Add("Anna Lee", {"Serif-Bold", 12});
+  Add("School of boats");
+  Add(kSentence, kBody);
+  for (const char* title : {"Boats", "Piers"}) {
+    Add(title, kMedium);
+    Add("text");
+  }
+  EXPECT_EQ(
+      Analyse(),
+      "P:Harbour P:Pier Part[H1:Annual P:Anna P:School P:The Sect[H2:Boats P:text] Sect[H2:Piers P:text]]");
+}
+
 TEST_F(DocStructure, TheSubjectBelowALetterheadMayHaveItsDayBelow) {
   Add("Harbour Office", {"Serif-Bold", 24});
   Add("Pier Road 4, 1234 Harbour Town");

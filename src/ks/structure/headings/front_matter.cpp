@@ -18,7 +18,7 @@
 
 namespace {
 
-/// Names may take as many lines, but most of their words have capitals.
+/// Names and addresses may take as many lines, but most words of names have capitals.
 bool IsRunningText(const zqPGData& record) {
   constexpr int32_t kMostLines = 2, kFewestWords = 5;
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
@@ -26,7 +26,8 @@ bool IsRunningText(const zqPGData& record) {
   const auto isCapital = [](wchar_t c) { return CaseOf(c) == zqLetterCase::kCapital; };
   const int32_t words = CountWords(View(text));
   return LineCount(record) > kMostLines && words >= kFewestWords &&
-         2 * std::ranges::count_if(View(text), isCapital) < words;
+         2 * std::ranges::count_if(View(text), isCapital) < words && !HoldsAddress(View(text)) &&
+         !TellsContact(View(text));
 }
 
 /// Set apart by its size alone.
