@@ -756,6 +756,16 @@ TEST_F(DocStructure, TheAddressInALetterheadIsNoTextHoweverLong) {
       "P:Harbour P:Pier Part[H1:Annual P:Anna P:School P:The Sect[H2:Boats P:text] Sect[H2:Piers P:text]]");
 }
 
+TEST_F(DocStructure, ATextThatTellsAnAddressIsText) {
+  Add("Harbour Office", kMedium);
+  Add("It belongs to all who have a boat there, and is led by those whom they have chosen for that; write to "
+      "its office in Pier Road 4, 12345 Town, phone 0123 45 67 89",
+      kBody);
+  Add("Annual Report", {"Serif-Bold", 24});
+  Add(kSentence, kBody);
+  EXPECT_EQ(Analyse(), "Part[H1:Harbour P:It] Part[H1:Annual P:The]");
+}
+
 TEST_F(DocStructure, TheSubjectBelowALetterheadMayHaveItsDayBelow) {
   Add("Harbour Office", {"Serif-Bold", 24});
   Add("Pier Road 4, 1234 Harbour Town");
@@ -893,7 +903,7 @@ TEST_F(DocStructure, ABoldWordBeforePlainOnesHeadsNothing) {
     zqPGData& line = Add(hasLead ? "Needs no compiler" : "Boats of the harbour", {"Serif-Bold", 10});
     line.m_hasLead = hasLead;
     line.m_lastFace = hasLead ? 5 : 10;
-    Add(kSentence, kBody).m_lastFace = 5;
+    Add(kSentence, kBody);
   }
   EXPECT_EQ(Analyse(), "P:The P:Needs P:The P:The Part[H1:Boats P:The]");
 }

@@ -20,14 +20,15 @@ namespace {
 
 /// Names and addresses may take as many lines, but most words of names have capitals.
 bool IsRunningText(const zqPGData& record) {
-  constexpr int32_t kMostLines = 2, kFewestWords = 5;
+  constexpr int32_t kMostLines = 2, kFewestWords = 5, kMostWordsOfAddress = 25;
   const zqTmpStr<wchar_t> text = record.m_unicode.Get();
   if (IsStatement(record)) return true;
   const auto isCapital = [](wchar_t c) { return CaseOf(c) == zqLetterCase::kCapital; };
   const int32_t words = CountWords(View(text));
-  return LineCount(record) > kMostLines && words >= kFewestWords &&
-         2 * std::ranges::count_if(View(text), isCapital) < words && !HoldsAddress(View(text)) &&
-         !TellsContact(View(text));
+  const bool isAddress =
+      words <= kMostWordsOfAddress && (HoldsAddress(View(text)) || TellsContact(View(text)));
+  return LineCount(record) > kMostLines && words >= kFewestWords && !isAddress &&
+         2 * std::ranges::count_if(View(text), isCapital) < words;
 }
 
 /// Set apart by its size alone.
@@ -289,7 +290,9 @@ class FrontMatter {
     for (uint32_t slot = page.first; slot != 0 && slot <= page.last; slot = m_doc.index.NextSlot(slot)) {
       const zqPGData& record = *m_doc.index.CurrPGData(slot);
       if (record.m_headsNothing) continue;
-      const bool isMotto = IsOneOf(Trimmed(record.m_unicode.Get())[0], L"\"\u201C\u201E\u00AB");
+      const zqTmpStr<wchar_t> text = Trimmed(record.m_unicode.Get());
+      const bool isMotto =
+          IsOneOf(text[0], L"\"\u201C\u201E\u00AB") && IsOneOf(*text.LastChar(), L"\"\u201C\u201D\u00BB");
       // Where tables hold most of what is said, the text may be larger than usual.
       const bool isText =
           (record.m_font.vSize <= m_doc.fonts.UsualSize() + kHardlyLarger || m_doc.looks.AreText(record)) &&
