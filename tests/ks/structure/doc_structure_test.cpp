@@ -269,6 +269,7 @@ INSTANTIATE_TEST_SUITE_P(
                      {"2. Canals", 12},
                      {"2.1 Nets", 12}},
                     "123323"},
+        SizedTitles{{{"2 Boats", 12}, {"4.1 Nets", 12}}, "12"},
         SizedTitles{{{"WATER SUPPLY", 12}, {"Wells", 12}, {"Canals", 12}, {"WINTER ROADS", 12}}, "1221"}));
 
 INSTANTIATE_TEST_SUITE_P(

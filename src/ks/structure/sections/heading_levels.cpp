@@ -296,12 +296,13 @@ class Ranking {
   /// Of the numbers with as many parts, only the largest count sections; others count steps or the like.
   void FindSizes() {
     std::map<int32_t, float> largest;
+    const bool isDoubtful = std::ranges::count(m_kinds, 1, &Kind::parts) > 1;  // which numbers count
     for (Kind& kind : m_kinds) {
       std::ranges::sort(kind.headings);
       std::map<float, int32_t> sizes;
       for (const size_t heading : kind.headings) ++sizes[m_headings[heading].size];
       kind.size = std::ranges::max_element(sizes, {}, &std::pair<const float, int32_t>::second)->first;
-      if (!CountsSections(kind)) kind.parts = 0;
+      if (isDoubtful && !CountsSections(kind)) kind.parts = 0;
       largest[kind.parts] = std::max(largest[kind.parts], kind.size);
     }
     for (Kind& kind : m_kinds)
