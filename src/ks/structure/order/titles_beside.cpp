@@ -4,6 +4,7 @@
 
 #include "ks/common/geometry.h"
 #include "ks/common/sentences.h"
+#include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/order/block_parts.h"
 #include "model/text_line.h"
@@ -26,13 +27,16 @@ class TitledRow {
     }
   }
 
-  /// What the last of these lines name, for each thing; nothing when they are no titles.
+  /// What the last of these lines name, for each thing; nothing when they are no titles. These look alike: in
+  /// other letters the title of the page may stand over one of them.
   std::vector<Objects> TitlesIn(Objects lines) const {
     std::ranges::stable_sort(lines, std::greater(), [&](const zqCSO* line) { return HeightOf(*line).end; });
     std::vector<Objects> titles;
     for (const zqCSO* thing : m_things) {
       titles.push_back(TitleOf(*thing, lines));
-      if (titles.back().empty() || IsNearerAbove(titles.back(), *thing)) return {};
+      if (titles.back().empty() || IsNearerAbove(titles.back(), *thing) ||
+          !LookAlike(*titles.back().front(), *titles.front().front()))
+        return {};
     }
     return titles;
   }
