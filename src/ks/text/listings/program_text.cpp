@@ -24,6 +24,9 @@ namespace {
 
 /// With these begin remarks, and what is typed at a prompt.
 constexpr std::wstring_view kRemarks = L"%>#/";
+/// A typed font may lack them. Commas are not among them: they stand between the pages of an index of
+/// commands.
+constexpr std::wstring_view kBorrowed = L"{}\\<>|'\"`\u2018\u2019";
 
 bool IsFigures(std::wstring_view text) {
   return std::ranges::any_of(text, IsPlainDigit) &&
@@ -82,9 +85,8 @@ struct Piece {
   zqRect rect;
   int32_t baseline;
   int32_t size = 0;
-  int64_t typed = 0,
-          written = 0;          ///< signs of one width; letters and dots of others, as a font may lack signs
-  std::vector<int32_t> starts;  ///< of the typed words behind others
+  int64_t typed = 0, written = 0;  ///< letters of one width, and others that are no figures or borrowed
+  std::vector<int32_t> starts;     ///< of the typed words behind others
   std::wstring text;
   uint32_t serial;
   int64_t painted = 0;   ///< its place in the order of the page's content
@@ -106,8 +108,9 @@ Piece::Piece(zqTextLine& line)
   for (zqTextRun* run : zqRunsOf(line)) {
     const std::wstring_view own = View(run->m_unicode);
     const bool isTyped = run->m_fixedPitch && !run->HasGlyphType(zqGlyphsFarEast);
-    (isTyped ? typed : written) += std::ranges::count_if(
-        own, [=](wchar_t c) { return isTyped ? !IsWideBlank(c) : IsLetter(c) || c == L'.'; });
+    (isTyped ? typed : written) += std::ranges::count_if(own, [&](wchar_t c) {
+      return !IsWideBlank(c) && (isTyped || !(IsPlainDigit(c) || IsOneOf(c, kBorrowed)));
+    });
     if (isTyped && written > 0) starts.push_back(run->m_visRect.left);
     size = std::max(size, EmOf(*run));
     text.append(own).push_back(L' ');
