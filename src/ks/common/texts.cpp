@@ -41,6 +41,8 @@ bool IsBoldRun(const zqTextRun* run) {
   return run != nullptr && run->Font() != nullptr && IsBoldName(run->Font());
 }
 
+bool IsTypedRun(zqTextRun& run) { return run.m_fixedPitch && !run.HasGlyphType(zqGlyphsFarEast); }
+
 bool IsBoldName(std::string_view fontName) {
   constexpr std::string_view kBold[] = {"bold", "cmbx", "cmssbx", "sfbx", "ecbx"};
   std::string name(StripSubsetPrefix(fontName));

@@ -27,6 +27,8 @@ std::basic_string_view<T> View(const zqTmpStr<T>& text) {
 bool IsBoldName(std::string_view fontName);
 /// The same of a text; false where there is none, or none of its font is known.
 bool IsBoldRun(const zqTextRun* run);
+/// Whether its letters are of one width, as those of commands. All Chinese ones are.
+bool IsTypedRun(zqTextRun& run);
 
 /// A row of dots, as leads from an entry of the contents to its page. Many programs make one sign of three.
 inline bool HasFiveDots(std::string_view text) {

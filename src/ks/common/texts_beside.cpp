@@ -144,6 +144,21 @@ bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts) {
          });
 }
 
+bool AreCommandsBesideTexts(std::span<const std::vector<zqTextLine*>> texts) {
+  const auto isTyped = [](const std::vector<zqTextLine*>& text) {
+    int64_t typed = 0, all = 0;
+    for (zqTextLine* line : text) {
+      for (zqTextRun* run : zqRunsOf(*line)) {
+        all += run->m_unicode.length();
+        if (IsTypedRun(*run)) typed += run->m_unicode.length();
+      }
+    }
+    return 3 * typed > all;  // what they are given may be set in another way
+  };
+  const auto typed = std::ranges::count_if(texts, isTyped);
+  return typed > 0 && typed < std::ssize(texts);
+}
+
 bool AreTwins(std::span<const std::vector<zqTextLine*>> texts) {
   constexpr size_t kFewestLines = 3, kFewestAlike = 2;
   std::map<std::wstring, size_t> beginnings;  // and how many texts have a line that begins so
@@ -161,7 +176,7 @@ bool AreTwins(std::span<const std::vector<zqTextLine*>> texts) {
     shortest = std::min(shortest, lines);
   }
   std::erase_if(beginnings, [&](const auto& beginning) { return beginning.second < texts.size(); });
-  return texts.size() > 1 && shortest >= kFewestLines &&
+  return texts.size() > 1 && shortest >= kFewestLines && !AreCommandsBesideTexts(texts) &&
          beginnings.size() >= std::max(kFewestAlike, (shortest + 1) / 2) &&
          std::ranges::any_of(beginnings, [](const auto& beginning) { return HasLongWord(beginning.first); });
 }

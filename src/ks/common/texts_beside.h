@@ -34,6 +34,9 @@ bool IsArticle(zqTextPieces text);
 /// Whether each text side by side that has several lines is running text, so that these are no rows. A single
 /// text tells nothing of what it stands beside, and neither do the boxes to be ticked beside a question.
 bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts);
+/// Whether some texts side by side are typed and others are not, as commands and what they do: each line
+/// belongs to what stands beside it, though both may begin small.
+bool AreCommandsBesideTexts(std::span<const std::vector<zqTextLine*>> texts);
 /// Whether texts side by side say the same of different people, as the signatures below a contract do: lines
 /// of all begin alike, as in "Name: ..." or with a date, and those of one text each in its own way. In the
 /// columns of a table it is the other way round.

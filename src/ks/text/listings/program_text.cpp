@@ -107,7 +107,7 @@ Piece::Piece(zqTextLine& line)
       isNote(zqKS::BeginsWithNoteMark(line)) {
   for (zqTextRun* run : zqRunsOf(line)) {
     const std::wstring_view own = View(run->m_unicode);
-    const bool isTyped = run->m_fixedPitch && !run->HasGlyphType(zqGlyphsFarEast);
+    const bool isTyped = IsTypedRun(*run);
     (isTyped ? typed : written) += std::ranges::count_if(own, [&](wchar_t c) {
       return !IsWideBlank(c) && (isTyped || !(IsPlainDigit(c) || IsOneOf(c, kBorrowed)));
     });
