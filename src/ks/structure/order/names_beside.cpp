@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
+#include <utility>
 
 #include "foundation/letter_case.h"
 #include "foundation/list_labels.h"
@@ -344,84 +347,170 @@ std::vector<zqTextLine*> TextLinesOf(const zqCSO& block) {
   return lines.size() == zqAllKids(block).size() ? lines : std::vector<zqTextLine*>();
 }
 
-/// Whether most lines fill their column with several words, as those of a text do, whether or not their
-/// numbers stand beside them.
-bool AreMostlyFull(std::vector<zqTextLine*> pieces) {
-  std::ranges::sort(pieces, {}, &zqTextLine::m_serial);
-  const auto width = [](zqTextLine* line) { return int64_t{line->Inline(&line->m_visRect)}; };
-  std::vector<zqTextLine*> lines;  // the longest piece of each
-  for (size_t i = 0; i < pieces.size(); ++i) {
-    if (i == 0 || !AreInRow(*pieces[i - 1], *pieces[i])) {
-      lines.push_back(pieces[i]);
-    } else if (width(pieces[i]) > width(lines.back())) {
-      lines.back() = pieces[i];
-    }
-  }
-  const int64_t widest = width(*std::ranges::max_element(lines, {}, width));
-  const auto hasWords = [](zqTextLine* line) {  // which have no blanks in the Far East
-    return line->HasGlyphType(zqGlyphsFarEast) ||
-           View(Trimmed(WideTextOf(*line))).find(L' ') != std::wstring_view::npos;
-  };
-  return 2 * std::ranges::count_if(
-                 lines, [&](zqTextLine* line) { return 4 * width(line) > 3 * widest && hasWords(line); }) >
-         std::ssize(lines);
+/// Whether most rows of a text fill its column, as the lines of a paragraph do.
+bool AreMostlyFull(const std::vector<Row>& rows) {
+  const auto width = [](const Row& row) { return int64_t{row.place.Width()}; };
+  const int64_t widest = width(*std::ranges::max_element(rows, {}, width));
+  return 2 * std::ranges::count_if(rows, [&](const Row& row) { return 4 * width(row) > 3 * widest; }) >
+         std::ssize(rows);
 }
 
-/// A line, and the one that was written right before it in its row, if any.
-struct LineInRow {
-  zqTextLine *line, *before;
+using Lines = std::vector<zqTextLine*>;
+
+/// Lines of one text that were written in one go.
+struct WrittenPart {
+  size_t block;
+  Lines lines;
 };
+std::vector<WrittenPart> PartsAsWritten(const std::vector<zqOrderElem>& blocks) {
+  std::vector<std::pair<zqTextLine*, size_t>> written;
+  for (size_t i = 0; i < blocks.size(); ++i)
+    for (zqTextLine* line : TextLinesOf(*blocks[i].object)) written.emplace_back(line, i);
+  std::ranges::stable_sort(written, {}, [](const auto& line) { return line.first->m_serial; });
+  std::vector<WrittenPart> parts;
+  for (const auto& [line, block] : written) {
+    if (parts.empty() || parts.back().block != block) parts.push_back({block, {}});
+    parts.back().lines.push_back(line);
+  }
+  return parts;
+}
+
+/// What one text has behind the lines of another one, in their rows.
+struct CellsBehind {
+  void Add(const WrittenPart& names, const WrittenPart& cell, const zqOrderFrame& frame) {
+    const auto isBefore = [&](zqTextLine* name) {
+      return frame.AsRead(name->m_visRect).right <= frame.AsRead(cell.lines.front()->m_visRect).left;
+    };
+    if (std::ranges::none_of(names.lines, [&](zqTextLine* name) {
+          return isBefore(name) && AreInRow(*name, *cell.lines.front());
+        }))
+      return;
+    std::ranges::copy_if(names.lines, std::back_inserter(first), isBefore);
+    behind.insert(behind.end(), cell.lines.begin(), cell.lines.end());
+    cells.push_back({names.lines.back(), &cell});
+  }
+
+  /// Whether hardly anything else of the text that they are of stands between them.
+  bool AreAll(const zqCSO& text, const zqOrderFrame& frame) const {
+    zqSegm height;
+    for (const zqTextLine* line : behind) height.Enclose(frame.AsRead(line->m_visRect).YProj());
+    const auto between = std::ranges::count_if(TextLinesOf(text), [&](const zqTextLine* line) {
+      return segm::Overlap(frame.AsRead(line->m_visRect).YProj(), height);
+    });
+    return 8 * (between - std::ssize(behind)) <= between;
+  }
+  /// Whether they are the cells of rows, and no texts side by side that were written line by line, nor two
+  /// addresses. A cell may have several lines, and each line several pieces, as a change of font begins one.
+  /// Where others behind the first text are known to be its rows, one is enough. Several columns of values
+  /// are left to those who look for tables.
+  bool AreRows(zqCSO& text, zqCSO& other, bool areKnown, const zqOrderFrame& frame) const {
+    const ptrdiff_t fewest = areKnown ? 1 : 5;
+    if (std::ssize(cells) < fewest) return false;
+    const std::vector<Row> rows = RowsOf({behind.begin(), behind.end()}, frame);
+    const int32_t height = frame.AsRead(behind.front()->m_visRect).Height();
+    if (!AreOneColumn(rows, height, frame) && !SaysMoreThanNames(behind)) return false;
+    const Lines texts[] = {first, behind};
+    const auto hasPhrases = [](const Lines& text) {  // beside the numbers of its lines, maybe
+      return 4 * std::ranges::count_if(text, [](const zqTextLine* line) { return IsPhrase(*line); }) >=
+             std::ssize(text);
+    };
+    const bool mayBeTexts = !areKnown && 4 * std::ssize(cells) > 3 * std::ssize(rows) &&
+                            std::ranges::all_of(texts, hasPhrases) && !AreCommandsBesideTexts(texts);
+    return 2 * std::ssize(cells) >= std::ssize(rows) &&
+           !(mayBeTexts && AreMostlyFull(RowsOf({&text}, frame)) && AreMostlyFull(RowsOf({&other}, frame))) &&
+           !AreTwins(texts) && !IsPostalAddress(first) && !IsPostalAddress(behind);
+  }
+
+  struct Cell {
+    zqTextLine* last;  ///< written before it
+    const WrittenPart* part;
+  };
+  std::vector<Cell> cells;
+  Lines first, behind;
+};
+
+/// What was joined to the rows of a text, and where it stood.
+struct JoinedColumn {
+  const zqCSO* text;
+  zqSegm width;
+};
+
+/// Joins two texts that make rows, and says so; false when there is no memory left.
+bool JoinTwoTexts(std::vector<zqOrderElem>& blocks, std::vector<JoinedColumn>& joined,
+                  const zqOrderFrame& frame, bool& areFound) {
+  const std::vector<WrittenPart> parts = PartsAsWritten(blocks);
+  std::map<std::pair<size_t, size_t>, CellsBehind> found;
+  for (size_t i = 1; i < parts.size(); ++i)
+    found[{parts[i - 1].block, parts[i].block}].Add(parts[i - 1], parts[i], frame);
+  for (const auto& [pair, behind] : found) {
+    zqOrderElem &first = blocks[pair.first], &other = blocks[pair.second];
+    const zqSegm width = frame.AsRead(other.rect).XProj();
+    const bool areKnown = std::ranges::any_of(joined, [&](const JoinedColumn& column) {
+      return column.text == first.object && segm::Overlap(column.width, width);
+    });
+    if (!behind.AreRows(*first.object, *other.object, areKnown, frame) ||
+        !behind.AreAll(*other.object, frame))
+      continue;
+    areFound = true;
+    for (const CellsBehind::Cell& cell : behind.cells) {
+      zqTextLine* last = cell.last;
+      for (zqTextLine* line : cell.part->lines) {
+        if (!last->InsertAfter(line)) return false;
+        last = line;
+      }
+    }
+    if (!areKnown) joined.push_back({first.object, width});  // a single line may be longer
+    PlaceRound(first, zqKids(*first.object, zqTypeTextLine));
+    const std::vector<zqCSO*> rest = zqKids(*other.object, zqTypeTextLine);
+    if (!rest.empty()) {
+      PlaceRound(other, rest);
+      return true;
+    }
+    if (!zqCSO::Delete(other.object, false)) return false;
+    blocks.erase(blocks.begin() + static_cast<ptrdiff_t>(pair.second));
+    return true;
+  }
+  return true;
+}
 
 bool BeginsWithColon(const zqTextLine* line) {
   const zqTmpStr<wchar_t> text = Trimmed(WideTextOf(*line));
   return View(text).starts_with(L':') || View(text).starts_with(L'\uFF1A');
 }
 
-/// The lines of another block, if all of them say of what stands before them what it is, as in
-/// "Filing date  :NA", and no others do.
-std::vector<LineInRow> ValuesBehindNames(const std::vector<zqTextLine*>& names,
-                                         const std::vector<zqTextLine*>& behind) {
-  constexpr size_t kFewest = 2;
-  if (behind.size() < kFewest || !std::ranges::all_of(behind, BeginsWithColon) ||
-      std::ranges::any_of(names, BeginsWithColon))
-    return {};
-  std::vector<LineInRow> values;
-  for (zqTextLine* line : behind) {
-    const auto name = std::ranges::find_if(names, [&](zqTextLine* one) { return AreInRow(*one, *line); });
+/// The names beside which these values stand, if each has one of its own. Nothing where one has none.
+Lines NamesOfValues(const Lines& names, const Lines& values) {
+  if (std::ranges::any_of(names, BeginsWithColon)) return {};
+  Lines named;
+  for (zqTextLine* value : values) {
+    const auto name = std::ranges::find_if(names, [&](zqTextLine* one) { return AreInRow(*one, *value); });
     if (name == names.end()) return {};
-    values.push_back({line, *name});
+    named.push_back(*name);
   }
-  return values;
+  return named;
 }
 
-/// Whether the rows of another block were written right behind lines of the first, which may be several lines
-/// each, as an amount with its share. So may two texts side by side be, or two addresses. Gives the lines of
-/// that block as they were written; nothing when they are no such rows.
-std::vector<LineInRow> RowsBehind(const std::vector<zqTextLine*>& first,
-                                  const std::vector<zqTextLine*>& behind) {
-  constexpr int kFewest = 5;
-  if (std::vector<LineInRow> values = ValuesBehindNames(first, behind); !values.empty()) return values;
-  if (first.empty() || behind.size() < kFewest) return {};
-  std::vector<zqTextLine*> written = first;
-  written.insert(written.end(), behind.begin(), behind.end());
-  std::ranges::sort(written, {}, &zqTextLine::m_serial);
-  std::vector<LineInRow> lines;
-  int rows = 0, apart = 0;
-  zqTextLine* last = nullptr;
-  for (zqTextLine* line : written) {
-    zqTextLine* const before = last != nullptr && AreInRow(*last, *line) ? last : nullptr;
-    last = line;
-    if (line->Parent() != behind.front()->Parent()) continue;
-    lines.push_back({line, before});
-    if (before != nullptr && before->Parent() == line->Parent()) continue;
-    ++rows;
-    apart += before == nullptr;
+/// Puts values that all say what stands before them, as in "Filing date  :NA", behind their names, whatever
+/// was written between these.
+bool JoinValuesWithColons(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
+  constexpr size_t kFewest = 2;
+  for (size_t k = 0; k < blocks.size(); ++k) {
+    const Lines values = TextLinesOf(*blocks[k].object);
+    if (values.size() < kFewest || !std::ranges::all_of(values, BeginsWithColon)) continue;
+    const zqRect own = frame.AsRead(blocks[k].rect);
+    for (zqOrderElem& block : blocks) {
+      if (frame.AsRead(block.rect).right > own.left) continue;
+      const Lines names = NamesOfValues(TextLinesOf(*block.object), values);
+      if (names.empty()) continue;
+      for (size_t i = 0; i < names.size(); ++i)
+        if (!names[i]->InsertAfter(values[i])) return false;
+      PlaceRound(block, zqKids(*block.object, zqTypeTextLine));
+      if (!zqCSO::Delete(blocks[k].object, false)) return false;
+      blocks.erase(blocks.begin() + static_cast<ptrdiff_t>(k--));
+      break;
+    }
   }
-  const std::vector<zqTextLine*> texts[] = {first, behind};
-  const bool areRows = rows >= kFewest && 8 * apart <= rows &&
-                       !(AreMostlyFull(first) && AreMostlyFull(behind)) && !AreTwins(texts) &&
-                       !IsPostalAddress(first) && !IsPostalAddress(behind);
-  return areRows ? lines : std::vector<LineInRow>();
+  return true;
 }
 
 }  // namespace
@@ -446,30 +535,13 @@ bool PutTextsToNames(Objects& order, const zqOrderFrame& frame) {
 }
 
 bool JoinRows(std::vector<zqOrderElem>& blocks, const zqOrderFrame& frame) {
-  const auto isBehind = [&](const zqOrderElem& first, const zqOrderElem& other) {
-    const zqRect place = frame.AsRead(first.rect), next = frame.AsRead(other.rect);
-    const auto standsBetween = [&](const zqOrderElem& block) {
-      const zqRect own = frame.AsRead(block.rect);
-      return place.right <= own.left && own.right <= next.left && segm::Overlap(own.YProj(), next.YProj());
-    };
-    return place.right <= next.left && segm::Overlap(place.YProj(), next.YProj()) &&
-           std::ranges::none_of(blocks, standsBetween);
-  };
-  std::vector<std::vector<zqTextLine*>> texts;
-  for (const zqOrderElem& block : blocks) texts.push_back(TextLinesOf(*block.object));
-  for (size_t i = 0; i < blocks.size(); ++i) {
-    for (size_t k = 0; k < blocks.size(); ++k) {
-      if (!isBehind(blocks[i], blocks[k])) continue;
-      const std::vector<LineInRow> rows = RowsBehind(texts[i], texts[k]);
-      if (rows.empty()) continue;
-      for (const LineInRow& row : rows)
-        if (!(row.before != nullptr ? row.before->InsertAfter(row.line) : blocks[i].object->Append(row.line)))
-          return false;
-      PlaceRound(blocks[i], zqKids(*blocks[i].object, zqTypeTextLine));
-      if (!zqCSO::Delete(blocks[k].object, false)) return false;
-      blocks.erase(blocks.begin() + static_cast<ptrdiff_t>(k));
-      return JoinRows(blocks, frame);
-    }
+  if (!JoinValuesWithColons(blocks, frame)) return false;
+  std::vector<JoinedColumn> joined;
+  bool areFound = true;
+  // A text may go in several parts.
+  for (size_t turns = 2 * blocks.size(); areFound && turns > 0; --turns) {
+    areFound = false;
+    if (!JoinTwoTexts(blocks, joined, frame, areFound)) return false;
   }
   return true;
 }

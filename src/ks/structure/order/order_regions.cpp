@@ -77,8 +77,8 @@ std::vector<zqCSO*> zqOrderRegions::ReadSheet(zqCSO* page, Blocks blocks) {
 
 std::vector<zqCSO*> zqOrderRegions::ReadPage(zqCSO* page, Blocks blocks, const zqRect& sheet) {
   if (blocks.empty()) return {};
-  if (!JoinRows(blocks, m_pageFrame) || !JoinRowsWithFields(blocks, *page, m_pageFrame) ||
-      !PartAtTables(blocks, m_pageFrame) || !PartHeadlines(blocks, m_pageFrame) ||
+  if (!JoinRowsWithFields(blocks, *page, m_pageFrame) || !PartAtTables(blocks, m_pageFrame) ||
+      !PartHeadlines(blocks, m_pageFrame) || !JoinRows(blocks, m_pageFrame) ||
       !PartTextsAtPictures(blocks, m_pageFrame) || !PartCaptionsFromTextsBeside(blocks, m_pageFrame))
     m_status = zqStatusNoMemory;
   std::vector<zqCSO*> order = ReadWithPanels(page, blocks, sheet);
