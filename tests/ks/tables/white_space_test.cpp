@@ -83,6 +83,18 @@ TEST(WhiteSpaceTables, TellWhatATextIsToItsRow) {
   }
 }
 
+TEST(WhiteSpaceTables, LowDotsAreNoRowOfTheirOwn) {
+  TestPage page(std::string(kSheet) +
+                "  Region\n"
+                "    TextLine \"run\" y1000..1030 x600..700\n"
+                "    TextLine \"...\" y1033..1038 x720..780 size=7\n"
+                "    TextLine \"again\" y1000..1030 x800..950\n"
+                "    TextLine \"stop\" y1075..1105 x600..750\n");
+  const zqLineMatrix matrix = CollectTextLines(UprightLines(*page.root));
+  ASSERT_EQ(matrix.size(), 2u);
+  EXPECT_EQ(matrix[0].lines.size(), 3u);
+}
+
 TEST(WhiteSpaceTables, AreToldFromTextInColumns) {
   const std::vector<zqSegm> narrowGaps = {{600, 965}, {1090, 1436}, {1561, 2027}, {2152, 2525}};
   const std::vector<zqSegm> wideGaps = {{600, 965}, {1215, 1561}, {1811, 2277}, {2527, 2900}};

@@ -39,6 +39,18 @@ bool HoldsOnlyTabs(const zqTextLine& line) {
   return View(text).find(L'\t') != kTabs.npos && View(text).find_first_not_of(kTabs) == kTabs.npos;
 }
 
+/// Dots may lie so low that they reach no letter of their line, and were taken for a row of their own.
+void TakeInDots(zqLineMatrix& matrix) {
+  for (size_t row = 1; row < matrix.size(); ++row) {
+    zqWSTLine &line = matrix[row - 1], &dots = matrix[row];
+    if (4 * dots.bounds.Height() > line.height || !AreInRow(*line.lines[0].line, *dots.lines[0].line))
+      continue;
+    line.lines.insert(line.lines.end(), dots.lines.begin(), dots.lines.end());
+    Grow(line.bounds, dots.bounds);
+    matrix.erase(matrix.begin() + static_cast<ptrdiff_t>(row--));
+  }
+}
+
 template <class Test>
 bool AllNeighbours(const zqLineMatrix& matrix, Test passes) {
   for (const zqWSTLine& row : matrix)
@@ -101,6 +113,7 @@ zqLineMatrix CollectTextLines(std::span<zqTextLine* const> lines) {
     Grow(matrix[row].bounds, rect);
   }
   std::ranges::stable_sort(matrix, {}, &zqWSTLine::centerY);
+  TakeInDots(matrix);
   return matrix;
 }
 
