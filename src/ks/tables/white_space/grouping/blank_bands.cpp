@@ -1,5 +1,6 @@
 #include "ks/tables/white_space/grouping/steps.h"
 
+#include "foundation/word_count.h"
 #include "ks/common/texts.h"
 #include "ks/common/texts_beside.h"
 #include "ks/common/tree_tools.h"
@@ -118,7 +119,7 @@ class BandedRows {
       for (const zqSegm& column : columns) {
         const Lines& lines = cells.emplace_back(band.In(column));
         const zqLineMatrix cell = CollectTextLines(lines);
-        hasValues |= std::ranges::count_if(cell, &BeginsWithValue) > 1;
+        hasValues |= std::ranges::count_if(cell, &BeginsWithValue) > 1 || HoldsWordsAlone(cell);
         if (!cell.empty()) heights.push_back(cell.size());
       }
       if (hasValues && !AreWrittenInTurn(cells)) return false;
@@ -147,6 +148,13 @@ class BandedRows {
 
  private:
   static bool BeginsWithValue(const zqWSTLine& line) { return IsValue(line.lines.front()); }
+  /// No cell is wrapped behind each of so many words, not even a narrow one.
+  static bool HoldsWordsAlone(const zqLineMatrix& cell) {
+    constexpr size_t kFewest = 5;
+    return cell.size() >= kFewest && std::ranges::all_of(cell, [](const zqWSTLine& line) {
+             return line.lines.size() == 1 && CountWords(View(WideTextOf(*line.lines[0].line))) <= 1;
+           });
+  }
 
   struct CellCount {
     ptrdiff_t all = 0, aligned = 0;
