@@ -1183,6 +1183,23 @@ TEST_F(DocStructure, WhoSignsALetterIsNoTitleAsItsSubjectIs) {
   EXPECT_EQ(HeadingLevelsFound(), "111");
 }
 
+TEST_F(DocStructure, TitlesOverTablesAreNoGreetingWithItsName) {
+  const auto addTable = [this] {
+    zqPlace(std::make_unique<zqTable>(), *root, &zqCSO::Append);
+    top += 1000;
+  };
+  Add("Boats", {"Serif-Bold"});
+  Add("The harbour has a crane for each of the boats that are named here.");
+  for (const char* title : {"Small Boats", "Large Boats", "Old Boats"}) {
+    Add(title, {"Serif-Bold"});
+    addTable();
+  }
+  TurnTo(1);
+  Add("text");
+  Analyse();
+  EXPECT_EQ(HeadingLevelsFound(), "1111");
+}
+
 // The frames of some fonts are as low as their small letters.
 TEST_F(DocStructure, WhoGuidedAThesisIsNoHeading) {
   constexpr int32_t kSize = 12, kFrame = 6, kLine = 14;  // points

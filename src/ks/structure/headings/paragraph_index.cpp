@@ -319,10 +319,14 @@ bool zqParagraphIndex::IsQuantityAlone(uint32_t slot) const {
          (next->m_type != zqTextListItem && !IsStatement(*next));
 }
 
-/// Who signs needs room for that, unless a comma leads on to the name.
+/// Who signs needs room for that, unless a comma leads on to the name. A table takes up the room below a
+/// title.
 bool zqParagraphIndex::NamesSigner(uint32_t slot) const {
   constexpr int32_t kMostLines = 3, kRoomInLines = 2;
   constexpr float kHardlyLarger = 0.4f;  // points
+  const zqParagraph* const paragraph = ParagraphOf(slot);
+  if (paragraph != nullptr && paragraph->Prev() != nullptr && paragraph->Prev()->IsOfType(zqTypeTable))
+    return false;
   const zqPGData *const own = CurrPGData(slot), *const greeting = PrevPGData(slot),
                         *const text = PrevPGData(PrevSlot(slot));
   if (own == nullptr || text == nullptr || text->m_page != own->m_page || LineCount(*own) != 1 ||
