@@ -104,6 +104,8 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
        2,
        false,
        {{0, "Harbour News 1", true, kFoot}, {1, "2 Harbour News", true, kFoot}}},
+      {"one of two pages in some language", 2, false, {{0, "Blad 1 av 2", true}}},
+      {"a formula that has the numbers of both pages", 2, false, {{0, "Ek(x1,y2)", false}}},
       {"two pages of a book on each sheet", 2, false, {{0, "4 5", true, kFoot}, {1, "6 7", true, kFoot}}},
       {"a number below a chapter's first page",
        3,

@@ -41,6 +41,10 @@ std::wstring zqSignsOf(std::wstring_view text) {
 
 bool zqEndsWithOneOf(std::wstring_view text) {
   constexpr size_t kLongestOf = 3;
+  // A comma parts what is counted, as the arguments of a function.
+  const auto first = std::find_if_not(std::ranges::find_if(text, IsWideDigit), text.end(), IsWideDigit);
+  const auto second = std::find_if(first, text.end(), IsWideDigit);
+  if (std::find(first, second, L',') != second) return false;
   const std::wstring words = zqSignsOf(text);
   const auto number = std::ranges::find_if(words, IsWideDigit);
   const auto word = std::find_if_not(number, words.end(), IsWideDigit);
