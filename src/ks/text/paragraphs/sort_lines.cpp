@@ -458,17 +458,6 @@ bool IsRow(zqTextLine& previous, zqTextLine& line, zqTextLine* next, int32_t tex
          !SentenceGoesOn(View(WideTextOf(previous)), View(own.front()->m_unicode));
 }
 
-/// Whether a line is the title of what comes below the last of such rows. These may begin bold, too, but end
-/// plain.
-bool IsTitleBelowRow(zqTextLine& row, zqTextLine& line) {
-  constexpr int32_t kNoWordSpace = 3;  // heights of the line
-  const std::vector<zqTextRun*> behind = zqBehindGaps(row, kNoWordSpace);
-  const auto own = zqCollect<zqTextRun>(line, zqTypeTextRun);
-  return !behind.empty() && !IsBoldRun(behind.back()) && !own.empty() &&
-         std::ranges::all_of(own, IsBoldRun) &&
-         !GoesOnWithSmallLetter(View(WideTextOf(row)), View(WideTextOf(line)));
-}
-
 /// Entries such as "John Parr   Work on the seat   \u00A3 48.00" that were typed with blanks, so that their
 /// sums stand in no column. One that ends where there is room for more begins or ends the list of them.
 class TypedPrices {
@@ -817,8 +806,7 @@ std::vector<std::vector<zqTextLine*>> zqSortLines::BuildLists(const std::vector<
              m_answers.Part(*lists.back().front(), *previous, *line) ||
              (item == nullptr &&
               (EndsEntry(*previous, *line) || (BeginsWithName(*previous) && BeginsWithName(*line)) ||
-               IsRow(*previous, *line, next, textEnd) || IsTitleBelowRow(*previous, *line) ||
-               prices.AreParted(*previous, *line)));
+               IsRow(*previous, *line, next, textEnd) || prices.AreParted(*previous, *line)));
     };
     const auto isBelowList = [&] {
       return listItem != nullptr && GoesOnBelowList(*listItem, *previous, *line) &&
