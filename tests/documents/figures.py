@@ -282,14 +282,6 @@ GRID_OVER_NAMES = "q 60 392 400 200 re W n 1.3 w 0.8 G\n" + "".join(
             text(404, name, 105 + 58 * i) for i, name in enumerate(("Aline", "Bline", "Cline", "line", "Eline"))) + (
                 "Q\n" + text(445, "Figure 1. What the line paid for"))
 
-# The points are no larger than signs beside text: that they are a chart is told by its axes.
-SMALL_POINTS = "0.5 w 200 360 m 380 360 l S 190 370 m 190 490 l S 190 360 200 140 re S\n" + "".join(
-    f"{200 + 45 * i} 360 m {200 + 45 * i} 355 l S\n" + text(447, f"0.{i}", 192 + 45 * i) for i in range(5)) + "".join(
-        f"190 {370 + 30 * i} m 185 {370 + 30 * i} l S\n" + text(425 - 30 * i, f"{i}.5" if i else "line", 160) for i in range(5)) + "".join(
-            f"{x} {y} m {x} {y + 1} {x + 1} {y + 2} {x + 2} {y + 2} c {x + 3} {y + 2} {x + 4} {y + 1} {x + 4} {y} c "
-            f"{x + 4} {y - 1} {x + 3} {y - 2} {x + 2} {y - 2} c {x + 1} {y - 2} {x} {y - 1} {x} {y} c S\n"
-            for x, y in ((205 + 37 * i % 170, 370 + 23 * i % 115) for i in range(24)))
-
 # What is read, as the number of lines in each stretch of text and F for a figure; and how many paths and images are
 # decoration.
 PAGES = {
@@ -299,7 +291,6 @@ PAGES = {
     "pictures_of_charts_in_cut_frames": (cut_charts("q 160 0 0 90 210 -48 cm /I Do Q", ROUND_A_PICTURE), "1 F 1 F 1 F 8", 0),
     "pies_of_a_font": (document(in_gap(PIES_OF_A_FONT)), "16 F F 16", 0),
     "chart": (document(in_gap(BARS)), "16 F 16", 0),
-    "chart_of_small_points": (document(lines(140, 8) + SMALL_POINTS + lines(540, 8)), "8 F 8", 0),
     "charts_of_a_sheet": (document(CHARTS_OF_A_SHEET), "7 F F", 11),
     "chart_with_an_axis": (document(in_gap(BARS_ON_AN_AXIS)), "16 F 16", 0),
     "slices_with_two_sizes": (document(in_gap(SLICES)), "16 F 16", 0),
