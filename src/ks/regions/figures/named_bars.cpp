@@ -39,22 +39,6 @@ bool HaveScale(const zqRegionPage& page, const zqChartBars& bars, const std::vec
   });
 }
 
-/// Whether a grid is drawn on the box, from side to side both ways: the charts of a page stand on one line as
-/// bars do, and the numbers of their axes keep step with them. A grid behind bars goes on beyond them.
-bool IsPanel(const zqRect& box, const zqGraphicElem& owner) {
-  constexpr int32_t kWhole = 95;  // percent
-  bool across = false, down = false;
-  const auto look = [&](const zqGraphicElem* part) {
-    const zqRect& rule = part->cso->m_visRect;
-    if (!part->cso->IsOfType(zqAnyRule) || !box.Contains(rule, 100)) return;
-    across |= rule.XProj().Contains(box.XProj(), kWhole);
-    down |= rule.YProj().Contains(box.YProj(), kWhole);
-  };
-  look(&owner);
-  std::ranges::for_each(owner.components, look);
-  return across && down;
-}
-
 /// The text right behind a small box; -1 without one.
 int32_t LineBehind(const zqRegionPage& page, const zqRect& box) {
   if (LongerSide(box) > 2 * page.avgLineSize) return -1;
@@ -119,10 +103,7 @@ std::vector<zqNamedBars> FindNamedBars(const zqRegionPage& page) {
   for (const zqChartBars& bars : charts) {
     zqNamedBars named;
     for (const size_t i : bars.NamesAmong(texts)) named.names.push_back(lines[i]);
-    const auto isPanel = [&](size_t box) { return IsPanel(boxes[box], *owners[box]); };
-    if (named.names.empty() || !HaveScale(page, bars, boxes, named.names, same) ||
-        std::ranges::any_of(bars.Boxes(), isPanel))
-      continue;
+    if (named.names.empty() || !HaveScale(page, bars, boxes, named.names, same)) continue;
     places.push_back(bars.RowsAmong(boxes, same));
     for (size_t box = 0; box < boxes.size(); ++box)
       if (places.back().Contains(boxes[box], 100)) add(named, box);
