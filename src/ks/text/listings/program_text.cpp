@@ -215,11 +215,22 @@ class Page {
     FindMixedLines();
     std::ranges::stable_sort(m_pieces, {}, &Piece::baseline);
     for (size_t i = 0; i < m_pieces.size(); ++i) m_places.Add(static_cast<int32_t>(i), m_pieces[i].rect);
-    for (Piece& piece : m_pieces) {
-      // Beside a line that has its number, another is a cell of what stands there.
-      const Piece* const number = piece.IsTyped() && !piece.isNumbered ? NumberBefore(piece) : nullptr;
-      piece.isNumbered |= number != nullptr;
-      if (number != nullptr) piece.rect.Enclose(number->rect);
+    // Beside a line that has its number, another is a cell of what stands there, and has the same if it was
+    // written right behind. All are found before any line grows by its own, or those of the next column would
+    // have it, too.
+    std::vector<const Piece*> numbers;
+    for (size_t i = 0; i < m_pieces.size(); ++i) {
+      const Piece& piece = m_pieces[i];
+      const bool mayHaveOne = piece.IsTyped() && !piece.isNumbered;
+      numbers.push_back(mayHaveOne ? NumberBefore(piece) : nullptr);
+      const bool isBehind =
+          i > 0 && m_pieces[i - 1].painted + 1 == piece.painted && m_pieces[i - 1].StandsBefore(piece);
+      if (mayHaveOne && isBehind && numbers[i - 1] != nullptr) numbers[i] = numbers[i - 1];
+    }
+    for (size_t i = 0; i < m_pieces.size(); ++i) {
+      Piece& piece = m_pieces[i];
+      piece.isNumbered |= numbers[i] != nullptr;
+      if (numbers[i] != nullptr) piece.rect.Enclose(numbers[i]->rect);
       const Piece* const arrow = piece.IsTyped() ? BreakBehind(piece) : nullptr;
       if (arrow != nullptr) piece.rect.Enclose(arrow->rect);
     }
