@@ -70,6 +70,7 @@ bool GoesOnAtSlant(zqTextRun& piece, const zqTextRun& before) {
 
 struct SlantedLine {
   zqRect place, first, last;  ///< of the whole, and of the pieces at its ends
+  std::vector<zqTextRun*> pieces;
 };
 
 /// Whether a line leads from a gap in one side of a box to a gap in the other. So a box is broken that holds
@@ -88,9 +89,27 @@ bool IsBreak(const SlantedLine& line, const std::vector<zqCSO*>& uprights) {
   return endsInGap(line.first, line.place.left) && endsInGap(line.last, line.place.right);
 }
 
+/// Whether a line strikes something out, as in a formula: it runs through letters, and text fills most of the
+/// width between its ends. In a drawing, what it leads to stands there, and lines keep off the labels.
+bool StrikesOut(const SlantedLine& line, std::span<zqTextRun* const> texts) {
+  const zqPoint start = line.first.Center(), end = line.last.Center();
+  OneDSet filled;
+  bool runsThroughText = false;
+  for (const zqTextRun* text : texts) {
+    if (!RectsOverlap(text->m_visRect, line.place)) continue;
+    const zqSegm shared = segm::Common(text->m_visRect.XProj(), line.place.XProj());
+    const int64_t along = int64_t{segm::Middle(shared)} - start.x, length = int64_t{end.x} - start.x;
+    const int32_t height = start.y + zqScaled(along, int64_t{end.y} - start.y, length);
+    runsThroughText |= text->m_visRect.YProj().IsValInside(height);
+    filled += shared;
+  }
+  return runsThroughText && 2 * int64_t{filled.SumLength()} > line.place.Width();
+}
+
 /// Drawings with slanted lines, whose rows of pieces stand at places that no text has: a row of text has one
 /// height, and a column one side. The heads of arrows have no characters either, and all else is rules. Lines
-/// that break a box are decoration: the rules round the texts in it are not drawn for them.
+/// that break a box or strike something out are decoration: the rules round the texts there are not drawn for
+/// them.
 bool HoldSlantedLines(zqCSO& page) {
   constexpr size_t kFewest = 3;
   constexpr int kMostRounds = 20;  // in which a drawing grows over all that touches it
@@ -99,7 +118,10 @@ bool HoldSlantedLines(zqCSO& page) {
   for (const zqTextRun* run : runs) {
     if (View(run->m_unicode) != std::wstring_view(&kUnknownCharacter, 1)) fontsOfText.insert(run->m_fontId);
   }
-  std::erase_if(runs, [&](const zqTextRun* run) { return fontsOfText.contains(run->m_fontId); });
+  const auto texts = std::stable_partition(
+      runs.begin(), runs.end(), [&](const zqTextRun* run) { return !fontsOfText.contains(run->m_fontId); });
+  const std::vector<zqTextRun*> letters(texts, runs.end());
+  runs.erase(texts, runs.end());
   std::vector<SlantedLine> lines;
   for (auto begin = runs.begin(), end = begin; begin != runs.end(); begin = end) {
     zqRect place;
@@ -110,8 +132,17 @@ bool HoldSlantedLines(zqCSO& page) {
       sides.insert((*end)->m_baseline.x);
     } while (++end != runs.end() && GoesOnAtSlant(**end, *end[-1]));
     if (std::min(heights.size(), sides.size()) >= kFewest)
-      lines.push_back({place, (*begin)->m_visRect, end[-1]->m_visRect});
+      lines.push_back({place, (*begin)->m_visRect, end[-1]->m_visRect, {begin, end}});
   }
+  for (const SlantedLine& line : lines) {
+    if (!StrikesOut(line, letters)) continue;
+    zqArtifact* const aside = zqLeadingArtifact(page, zqArtLayout);
+    if (aside == nullptr ||
+        !std::ranges::all_of(line.pieces, [&](zqTextRun* piece) { return aside->Append(piece); }))
+      return false;
+    std::erase_if(runs, [&](const zqTextRun* run) { return run->Parent() == aside; });
+  }
+  std::erase_if(lines, [&](const SlantedLine& line) { return StrikesOut(line, letters); });
   if (lines.empty()) return true;
   const int32_t em = EmOf(*runs.front());
   const std::vector<zqCSO*> uprights = zqCollect(page, zqTypeVerticalLine);
