@@ -96,8 +96,30 @@ std::set<int32_t> FindBreaksFromCenters(const Content& content) {
   return breaks;
 }
 
+/// Whether several lines between two breaks have others beside them, apart from those in some columns, and
+/// are rows. Of a question the first has its number there.
+bool HoldRowsBetween(const std::set<int32_t>& breaks, const Content& content, const zqSegm& columns) {
+  std::vector<zqRect> places = content.places;
+  std::erase_if(places, [&](const zqRect& place) { return segm::Overlap(place.XProj(), columns); });
+  std::ranges::sort(places, {}, [](const zqRect& place) { return segm::LowMiddle(place.YProj()); });
+  int32_t rows = 0, last = 0;
+  OneDSet row;
+  for (const zqRect& place : places) {
+    const int32_t middle = segm::LowMiddle(place.YProj());
+    if (breaks.lower_bound(last) != breaks.lower_bound(middle)) rows = 0;
+    if (middle - last > content.lineHeight / 2) row.Clear();
+    const bool hadCells = row.Count() > 1;
+    row += place.XProj();
+    row.CloseSmallGaps(content.lineHeight);  // where the font changes
+    if (!hadCells && row.Count() > 1 && ++rows > 1) return true;
+    last = middle;
+  }
+  return false;
+}
+
 /// At the rules between the rows, most of which may run through some columns only, as beside long questions
-/// through the answers. There each row has a single line, unlike the amounts between the rules of sums.
+/// through the answers. There each row has a single line, unlike the amounts between the rules of sums or
+/// below the rule of one head.
 std::set<int32_t> FindBreaksFromRules(zqTable& table, const zqEdges& edges, const Content& content) {
   constexpr int32_t kSameEnd = zqUnitsPerInch / 100;
   zqRect texts;
@@ -132,7 +154,7 @@ std::set<int32_t> FindBreaksFromRules(zqTable& table, const zqEdges& edges, cons
       return {};
     }
   }
-  return breaks;
+  return HoldRowsBetween(breaks, content, columns) ? std::set<int32_t>() : breaks;
 }
 
 /// Takes out the breaks that would cut a sentence which goes on in the next line of its cell.
