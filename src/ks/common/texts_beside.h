@@ -37,6 +37,9 @@ bool HoldRunningTexts(std::span<const std::vector<zqTextLine*>> texts);
 /// Whether some texts side by side are typed and others are not, as commands and what they do: each line
 /// belongs to what stands beside it, though both may begin small.
 bool AreCommandsBesideTexts(std::span<const std::vector<zqTextLine*>> texts);
+/// Whether one of two texts is a list or a program, and the other one runs on beside its entries, as a remark
+/// does beside the hours of a day. They make no rows.
+bool AreEntriesBesideText(std::span<const std::vector<zqTextLine*>> texts);
 /// Whether texts side by side say the same of different people, as the signatures below a contract do: lines
 /// of all begin alike, as in "Name: ..." or with a date, and those of one text each in its own way. In the
 /// columns of a table it is the other way round.
