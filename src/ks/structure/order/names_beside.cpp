@@ -401,8 +401,8 @@ struct CellsBehind {
   }
   /// Whether they are the cells of rows, and no texts side by side that were written line by line, nor two
   /// addresses. A cell may have several lines, and each line several pieces, as a change of font begins one.
-  /// Where others behind the first text are known to be its rows, one is enough. Several columns of values
-  /// are left to those who look for tables.
+  /// Where others behind the first text are known to be its rows, one is enough, but two columns of sentences
+  /// may follow below them. Several columns of values are left to those who look for tables.
   bool AreRows(zqCSO& text, zqCSO& other, bool areKnown, const zqOrderFrame& frame) const {
     const ptrdiff_t fewest = areKnown ? 1 : 5;
     if (std::ssize(cells) < fewest) return false;
@@ -416,9 +416,23 @@ struct CellsBehind {
     };
     const bool mayBeTexts = !areKnown && 4 * std::ssize(cells) > 3 * std::ssize(rows) &&
                             std::ranges::all_of(texts, hasPhrases) && !AreCommandsBesideTexts(texts);
+    if (areKnown && AreColumnsOfText(frame)) return false;
     return 2 * std::ssize(cells) >= std::ssize(rows) &&
            !(mayBeTexts && AreMostlyFull(RowsOf({&text}, frame)) && AreMostlyFull(RowsOf({&other}, frame))) &&
-           !AreTwins(texts) && !IsPostalAddress(first) && !IsPostalAddress(behind);
+           !AreTwins(texts) && !AreEntriesBesideText(texts) && !IsPostalAddress(first) &&
+           !IsPostalAddress(behind);
+  }
+
+  /// Whether sentences go on from row to row on both sides, and fill their columns.
+  bool AreColumnsOfText(const zqOrderFrame& frame) const {
+    constexpr size_t kFewest = 3;
+    Lines beside;
+    for (const Cell& cell : cells) beside.push_back(cell.last);
+    const Lines texts[] = {beside, behind};
+    return cells.size() >= kFewest && !AreCommandsBesideTexts(texts) &&
+           std::ranges::all_of(texts, [&](const Lines& text) {
+             return IsRunningText(text) && AreMostlyFull(RowsOf({text.begin(), text.end()}, frame));
+           });
   }
 
   struct Cell {
@@ -478,13 +492,28 @@ bool BeginsWithColon(const zqTextLine* line) {
   return View(text).starts_with(L':') || View(text).starts_with(L'\uFF1A');
 }
 
-/// The names beside which these values stand, if each has one of its own. Nothing where one has none.
+/// Whether most lines go on below, and also a sentence that begins within one. Names may all begin small.
+bool AreLinesOfText(const Lines& lines) {
+  ptrdiff_t goOn = 0, within = 0;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const zqTmpStr<wchar_t> line = WideTextOf(*lines[i - 1]);
+    if (!GoesOnWithSmallLetter(View(line), View(WideTextOf(*lines[i])))) continue;
+    ++goOn;
+    within += HoldsTwoSentences(View(line));
+  }
+  return within > 0 && 2 * goOn > std::ssize(lines);
+}
+
+/// The names beside which these values stand, if each has one of its own. Nothing where one has none, or
+/// beside a text: the words of a program may begin with a colon, too.
 Lines NamesOfValues(const Lines& names, const Lines& values) {
-  if (std::ranges::any_of(names, BeginsWithColon)) return {};
+  if (std::ranges::any_of(names, BeginsWithColon) || AreLinesOfText(names)) return {};
   Lines named;
   for (zqTextLine* value : values) {
-    const auto name = std::ranges::find_if(names, [&](zqTextLine* one) { return AreInRow(*one, *value); });
-    if (name == names.end()) return {};
+    // A change of font parts a name in pieces.
+    const auto name =
+        std::find_if(names.rbegin(), names.rend(), [&](zqTextLine* one) { return AreInRow(*one, *value); });
+    if (name == names.rend()) return {};
     named.push_back(*name);
   }
   return named;
