@@ -69,8 +69,7 @@ bool HoldsSentences(const Lines& text) {
 
 /// Whether texts side by side are surely no rows: several have some lines, and in all that have more than one
 /// a sentence goes on. Bullets and values belong to what stands beside them, and so do typed commands, though
-/// each of them may begin small. Beside a list or a program one
-/// text that runs on is enough.
+/// each of them may begin small. Beside a list or a program one text that runs on is enough.
 bool AreRunningTexts(std::vector<Lines> texts) {
   constexpr size_t kFewestLines = 3;
   std::erase_if(texts, [](const Lines& text) { return text.size() < 2; });
