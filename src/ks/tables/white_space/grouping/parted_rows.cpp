@@ -530,15 +530,7 @@ class PartedRows {
       });
       if (line != m_around.lines.end()) beside.push_back(*line);
     }
-    // A name may span several rows: then it stands beside the first of them, in the column of all names.
-    const auto isName = [&](zqTextLine* line) {
-      return line->Parent() == rows.front().lines.front()->Parent() &&
-             Overlap(PlaceOf(*line).XProj(), PlaceOf(*beside.front()).XProj());
-    };
-    const bool areNames = beside.size() >= kSomeRows &&
-                          AreInRow(*beside.front(), *rows.front().lines.front()) &&
-                          std::ranges::all_of(beside, isName);
-    return (areNames || 2 * beside.size() > rows.size()) && !IsRunningText(beside);
+    return 2 * beside.size() > rows.size() && !IsRunningText(beside);
   }
   bool HasNamesOrValuesBeside(const zqSegm& height) const {
     Lines own, behind;
