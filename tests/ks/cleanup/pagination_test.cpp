@@ -6,6 +6,7 @@
 #include "ks/cleanup/pagination/apply_doc_artifacts.h"
 #include "ks/cleanup/pagination/check_page_artifacts.h"
 #include "ks/cleanup/pagination/find_doc_artifacts.h"
+#include "ks/common/texts.h"
 #include "ks/common/tree_tools.h"
 #include "ks/structure/page_data/page_data.h"
 #include "model/artifact.h"
@@ -36,9 +37,7 @@ struct Document : TestPage {
     auto* const record = new zqPGData;
     record->m_page = page;
     record->m_text = text.c_str();
-    std::wstring unicode(text.size(), L' ');
-    std::ranges::transform(text, unicode.begin(), [](char c) { return static_cast<unsigned char>(c); });
-    record->m_unicode = unicode.c_str();
+    record->m_unicode = FromUTF8(record->m_text);
     record->m_artifactLocation = location;
     record->m_rect = rect;
     record->m_baseline = static_cast<float>(rect.bottom);
@@ -116,6 +115,10 @@ TEST(Pagination, WhatRecursIsDecorationUnlessItIsText) {
        2,
        false,
        {{0, "void draw1", false, kFoot}, {1, "double scan2", false, kFoot}}},
+      {"chapters in a script that parts no words",
+       2,
+       false,
+       {{0, "港の歴史1", true, kFoot}, {1, "船の種類2", true, kFoot}}},
       {"pages of an appendix", 2, false, {{0, "Roads A1", true, kFoot}, {1, "Bridges A2", true, kFoot}}},
       {"a bold number between others",
        3,
@@ -987,7 +990,7 @@ TEST(Pagination, WhatOnlyFeetSayIsHeardOnce) {
                                      {{"Register of Pilots %/12", true}},
                                      {{"Register, page %", false}},
                                      {{"D:\\Registers\\Pilots.doc %/12", false}},
-                                     {{"\xA9 Harbour Traders, page %", true}},
+                                     {{"© Harbour Traders, page %", true}},
                                      {{"Act of the harbour, page %", false}},
                                      {{"% www.harbour.org", false}}};
   for (const std::vector<Foot>& feet : cases) {

@@ -65,7 +65,8 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
   beginsWithNumber = first != 0;
   letters.reserve(words.size());  // and no more, as those of a whole document are kept
   bool inNumber = false, isLabel = false;
-  size_t lettersBefore = 0;  // right before a number
+  // Right before a number. Where nothing parts words, it is no part of one for that.
+  size_t lettersBefore = 0;
   for (const wchar_t c : words) {
     const auto zero =
         std::ranges::find_if(kZeros, [c](wchar_t first) { return c >= first && c <= first + 9; });
@@ -82,7 +83,7 @@ zqRunningWords::zqRunningWords(const zqPGData& record) {
     if (std::exchange(inNumber, false) && numbers.size() == 1 && letters.empty())
       isLabel = IsOneOf(c, std::wstring_view(L".):"));
     endsWithNumber = endsWithNumber && !IsPartOfWord(c);
-    lettersBefore = IsPartOfWord(c) ? lettersBefore + 1 : 0;
+    lettersBefore = CaseOf(c) == zqLetterCase::kWithoutCase ? 0 : IsPartOfWord(c) ? lettersBefore + 1 : 0;
     if (IsPartOfWord(c)) letters += c;
   }
   if (last != 0) numbers.push_back(last);
