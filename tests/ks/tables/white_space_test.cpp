@@ -206,6 +206,30 @@ TEST(WhiteSpaceTables, LeaveTheRunningHeadAboveThem) {
   }
 }
 
+// Below it the text of the page goes on, and its commands may stand in the margin as the rows did.
+TEST(WhiteSpaceTables, GoOnOverThePageAsFarAsATitle) {
+  const std::vector<zqSegm> columns = {{600, 900}, {1200, 3900}};
+  const std::vector<std::string> goesOn = {"", "it lies in the harbour and"};
+  for (const bool hasTitle : {false, true}) {
+    const std::string line = "    TextLine \"Old boats\" y1000..1060 x1200..3900 size=";
+    TestPage page(kSheet + ("  Region\n" + Grid(700, 100, 1, columns, {"pier", "Where a boat lies and"})) +
+                  Grid(800, 100, 2, columns, goesOn) + line + (hasTitle ? "14\n" : "10\n") +
+                  Grid(1100, 100, 2, columns, goesOn));
+    page.window->m_pageIndex = 0;
+    zqWSTUtil source(0, 0);
+    zqWSTPage before(source, *page.root);
+    OneDSet known;
+    for (const zqSegm& column : columns) known += column;
+    AddWSTableData(before, {5000, 6000, 600, 3900}, known, {L"pier", L"a long text."});
+    page.window->m_pageIndex = 1;
+    ASSERT_TRUE(zqGroupWSTableKS(0, 0).Process(page.root.get()));
+    const std::vector<zqTable*> tables = TablesUnder(*page.root);
+    ASSERT_FALSE(tables.empty());
+    EXPECT_EQ(tables[0]->m_visRect.bottom > 1000, !hasTitle) << tables[0]->m_visRect.bottom;
+    page.session->m_process.m_keeper.FreeAll(zqKeeperDoc);
+  }
+}
+
 TEST(WhiteSpaceTables, AreNotMadeOfAHeadAndAFootAlone) {
   const std::vector<zqSegm> columns = {{600, 1100}, {2500, 2600}};
   TestPage page(kSheet + ("  Region\n" + Grid(700, 130, 1, columns, {"Harbour", "7"})) +

@@ -164,10 +164,13 @@ void GoOnWithTableBefore(zqWSTPage& page) {
            (line.bounds.top - (&line)[-1].bounds.bottom <= farthest || isRuledOff(line));
   };
   // A name alone belongs to the rows below it. In another table, and below the last row, it may be any text.
+  // A title in larger type ends the table in whatever column it stands: the rows may have been names in the
+  // margin of a text.
   auto next = row, end = row;
   do {
-    const bool isName = columns.CellsIn(*next) == 1 && !columns.IsRestOfCell(*next) && next != row;
-    if (isName && (isAnother || IsLargerThan(FirstOf(*next), *row))) break;
+    const bool isAlone = columns.CellsIn(*next) == 1 && next != row;
+    const bool isName = isAlone && !columns.IsRestOfCell(*next);
+    if ((isName && isAnother) || (isAlone && IsLargerThan(FirstOf(*next), *row))) break;
     if (columns.BeginsRow(*next) || (!isName && end == next)) end = next + 1;
   } while (++next != matrix.end() && columns.CellsIn(*next) > 0 && isNear(*next));
   // Below a table there is air, or a rule. Text that runs on to its left edge has no columns.
