@@ -803,6 +803,7 @@ TEST_P(LinesBelowTitles, HeadTheTextUnlessTheySayWhoWroteIt) {
 INSTANTIATE_TEST_SUITE_P(All, LinesBelowTitles,
                          testing::Values(LineBelowTitle{"Tom Bell, Anna van Lee and Ben Hall", 60, "1223"},
                                          LineBelowTitle{"Old Boats and New Piers", 300, "12223"},
+                                         LineBelowTitle{"Old Harbour and New Piers", 60, "12223"},
                                          LineBelowTitle{"Boats and piers", 60, "12223"}));
 
 TEST_F(DocStructure, AuthorsAndTheirNumberedCollegesHeadNothing) {

@@ -44,14 +44,32 @@ bool IsSomebody(const zqDocStructure& heading) {
   return MayBeName(*heading.m_pgData) && std::ranges::adjacent_find(View(text), isNumber) == View(text).end();
 }
 
+/// Whether some text of the document has a word in small letters. Parts of addresses do not count.
+bool IsWrittenSmall(const zqDocSurvey& doc, std::wstring_view word) {
+  for (uint32_t slot = 1; slot < doc.index.NumSlots(); ++slot) {
+    const zqPGData* const record = doc.index.CurrPGData(slot);
+    if (record == nullptr) continue;
+    const zqTmpStr<wchar_t> own = record->m_unicode.Get();
+    const std::wstring_view text = View(own);
+    for (size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
+      const size_t end = at + word.size();
+      if ((at == 0 || IsWideBlank(text[at - 1])) && (end == text.size() || IsWideBlank(text[end])))
+        return true;
+    }
+  }
+  return false;
+}
+
 /// "Tom Bell, Anna van Lee and Ben Hall": several with two names at least, where "Boats and Nets" have one.
-bool NamesAuthors(const zqDocStructure& heading) {
+/// Titles may have two as well, as "Health Insurance and Old Age", but the text says these in small letters.
+bool NamesAuthors(const zqDocSurvey& doc, const zqDocStructure& heading) {
   constexpr std::array<std::wstring_view, 9> kAnd{L"and", L"e",  L"en",  L"et", L"i",
                                                   L"och", L"og", L"und", L"y"};
   constexpr size_t kLongestParticle = 3;
   std::wstring text(View(Trimmed(heading.m_pgData->m_unicode.Get())));
   std::ranges::replace_if(text, IsWideBlank, L' ');
-  int32_t people = 0, names = 0;  // of the last one
+  int32_t people = 0;
+  std::vector<std::wstring> names;  // of the last one, in small letters
   for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
     end = std::min(text.find(L' ', at), text.size());
     const std::wstring_view word = std::wstring_view(text).substr(at, end - at);
@@ -59,18 +77,20 @@ bool NamesAuthors(const zqDocStructure& heading) {
     const bool isAnd = std::ranges::find(kAnd, word) != kAnd.end();
     if (!isName && (word.size() > kLongestParticle || !std::ranges::all_of(word, IsSmallLetter)))
       return false;
-    names += isName;
-    if ((!isAnd && !word.ends_with(L',') && end < text.size()) || (isAnd && names == 0)) continue;
-    if (names < 2) return false;
-    names = 0;
+    if (isName) names.push_back(zqInSmallLetters(word.substr(0, word.find_last_not_of(L',') + 1)));
+    if ((!isAnd && !word.ends_with(L',') && end < text.size()) || (isAnd && names.empty())) continue;
+    if (names.size() < 2 ||
+        std::ranges::all_of(names, [&](const std::wstring& name) { return IsWrittenSmall(doc, name); }))
+      return false;
+    names.clear();
     ++people;
   }
   return people > 1;
 }
 
 /// "Anna Lee, Ben Hall".
-bool NamesPeople(const zqDocStructure& heading) {
-  return NamesAuthors(heading) ||
+bool NamesPeople(const zqDocSurvey& doc, const zqDocStructure& heading) {
+  return NamesAuthors(doc, heading) ||
          (IsSomebody(heading) &&
           View(heading.m_pgData->m_unicode.Get()).find(L',') != std::wstring_view::npos);
 }
@@ -171,7 +191,7 @@ class FrontMatter {
         return std::ranges::find(titles, title) != titles.end();
       };
       const bool isTitle =
-          namesAll(c) || (m_text != 0 && IsDisplay(*c) && !NamesPeople(*c)) || ComesAgain(*c);
+          namesAll(c) || (m_text != 0 && IsDisplay(*c) && !NamesPeople(m_doc, *c)) || ComesAgain(*c);
       const bool beginsParts = StandSoLater(c, below);
       const bool isFirstSection =
           i > 0 && !namesAll(m_headings[i - 1]) && !IsSomebody(*c) && StandSoLater(m_headings[i - 1], c);
@@ -219,8 +239,8 @@ class FrontMatter {
       return other->Font().vSize > heading.Font().vSize && !IsDate(m_doc, *other);
     };
     return IsDate(m_doc, heading) || TellsIssue(heading) ||
-           (NamesAuthors(heading) && IsPlain(heading) && !IsNearerToText(heading) &&
-            std::ranges::any_of(m_headings, isLarger)) ||
+           (IsPlain(heading) && !IsNearerToText(heading) && std::ranges::any_of(m_headings, isLarger) &&
+            NamesAuthors(m_doc, heading)) ||
            (IsOverAddress(heading) && (GreetsSomebody() || std::ranges::any_of(m_headings, isLarger)));
   }
 
@@ -244,7 +264,7 @@ class FrontMatter {
         (below == nullptr || size >= below->Font().vSize || m_doc.looks.MayHeadText(*heading.m_pgData, 1)))
       return true;
     return below != nullptr && size > below->Font().vSize && !IsPlain(heading) &&
-           StandsOver(heading, *below) && !NamesPeople(heading);
+           StandsOver(heading, *below) && !NamesPeople(m_doc, heading);
   }
 
   /// With at most the day between, which may tell when something is, but also when somebody wrote it.
@@ -324,7 +344,7 @@ class FrontMatter {
   bool BeginsParts(const zqDocStructure& next) {
     const auto look = zqTitleLooks::LookOf(*next.m_pgData);
     const auto isAlike = [&](const zqDocStructure* c) {
-      return zqTitleLooks::LookOf(*c->m_pgData) == look && !IsOverAddress(*c) && !NamesPeople(*c);
+      return zqTitleLooks::LookOf(*c->m_pgData) == look && !IsOverAddress(*c) && !NamesPeople(m_doc, *c);
     };
     const auto first = std::ranges::find_if(m_headings, isAlike);
     if (first == m_headings.end() || IsPlain(next) ||
@@ -377,7 +397,8 @@ class FrontMatter {
     const uint32_t next = m_doc.index.NextSlot(heading.m_slot);
     const auto* const behind = NextEntry(&heading);
     if (m_text == 0 || (next != m_text && behind != nullptr && behind->m_slot == next)) return false;
-    if (NamesPeople(heading) && &heading != m_headings.front() && !IsNearerToText(heading)) return false;
+    if (NamesPeople(m_doc, heading) && &heading != m_headings.front() && !IsNearerToText(heading))
+      return false;
     const bool isSet = !IsPlain(heading);
     const bool isAlike = m_doc.looks.AreTitles(*heading.m_pgData);
     const bool isName = IsSomebody(heading) && heading.m_pgData->m_colour <= kBlack;
