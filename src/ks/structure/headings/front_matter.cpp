@@ -393,7 +393,6 @@ class FrontMatter {
   /// heading is set to be seen and no name. Where all titles of parts are heavier or larger, a plain line is
   /// none.
   bool HeadsText(const zqDocStructure& heading) const {
-    constexpr uint32_t kBlack = 1;
     const uint32_t next = m_doc.index.NextSlot(heading.m_slot);
     const auto* const behind = NextEntry(&heading);
     if (m_text == 0 || (next != m_text && behind != nullptr && behind->m_slot == next)) return false;
@@ -401,7 +400,7 @@ class FrontMatter {
       return false;
     const bool isSet = !IsPlain(heading);
     const bool isAlike = m_doc.looks.AreTitles(*heading.m_pgData);
-    const bool isName = IsSomebody(heading) && heading.m_pgData->m_colour <= kBlack;
+    const bool isName = IsSomebody(heading) && !IsColoured(*heading.m_pgData);
     const bool isOverLine = next != 0 && m_doc.index.NextSlot(next) == m_text;
     // One line of several alike may end an address.
     const zqPGData* const above = m_doc.index.PrevPGData(heading.m_slot);

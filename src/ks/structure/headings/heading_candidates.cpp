@@ -532,8 +532,7 @@ class Judge {
   bool LeadsElsewhere() const { return IsLink(m_record) && IsLinked(); }
   /// The name of a file in the text, which nothing but the colour of links sets apart.
   bool IsColouredLink() const {
-    constexpr uint32_t kBlack = 1;
-    return m_record.m_colour > kBlack && AtMost(kHardlyLarger) && !IsHeavy() && !IsInCapitals(m_record) &&
+    return IsColoured(m_record) && AtMost(kHardlyLarger) && !IsHeavy() && !IsInCapitals(m_record) &&
            IsLinked();
   }
   /// In small type: it has one line, or is larger than the text below, as in a box.
@@ -701,8 +700,7 @@ bool Judge::IsLast() const {
 /// A line that is only larger than its text may name the author below a title. So may a section below its
 /// chapter, but others like it stand amid the text.
 bool Judge::IsByline() const {
-  constexpr uint32_t kBlack = 1;
-  if (IsBoldFont(m_record.m_font) || m_record.m_colour > kBlack || m_record.m_underlined ||
+  if (IsBoldFont(m_record.m_font) || IsColoured(m_record) || m_record.m_underlined ||
       IsInCapitals(m_record) || !CountingLabelOf(m_record).count.empty() ||
       m_doc.looks.StandAmidText(m_record))
     return false;

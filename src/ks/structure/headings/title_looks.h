@@ -21,6 +21,8 @@ bool EndsWithInitials(const zqPGData& paragraph);
 bool IsStatement(const zqPGData& paragraph);
 /// "Anna Lee": several words, all with a capital.
 bool MayBeName(const zqPGData& line);
+/// Whether all of its text has one colour, which is not black.
+bool IsColoured(const zqPGData& text);
 /// By its colour and the line under it, which then says nothing else of it. Titles may be underlined in grey.
 bool IsLink(const zqPGData& text);
 /// Over a text that begins further out, as all lines of a cover or a poem do not.
