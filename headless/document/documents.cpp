@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <map>
 #include <set>
 #include <stdexcept>
 
@@ -64,11 +65,6 @@ void checkObjectStreams(QPDF& pdf) {
   for (const QPDFExc& warning : warnings) pdf.warn(warning);
 }
 
-/// Whether the file holds the object. One that the library cannot read is null, too, and others may show it.
-bool hasObject(QPDF& pdf, const QPDFObjectHandle& object) {
-  return object.isIndirect() && pdf.getXRefTable().count(object.getObjGen()) > 0;
-}
-
 /// The library walks the page tree by recursion and gives up where it leads back to itself. Takes such
 /// branches out, and pages that the file has lost; true when there were any. A page takes some room in the
 /// file, if only as a name in a list; one that is named without end would be worked on each time.
@@ -78,6 +74,13 @@ bool mendPageTree(QPDF& pdf, std::size_t fileSize) {
   std::vector<std::pair<QPDFObjectHandle, int>> open{{pdf.getRoot().getKey("/Pages"), 0}};
   std::set<QPDFObjGen> seen{open.front().first.getObjGen()};
   bool cut = false, lost = false;
+  std::map<QPDFObjGen, QPDFXRefEntry> objects;  // of the file; the library copies them all each time
+  // One that the library cannot read is null, too, and others may show it.
+  const auto isLost = [&](QPDFObjectHandle& kid) {
+    if (!kid.isNull()) return false;
+    if (objects.empty()) objects = pdf.getXRefTable();
+    return !kid.isIndirect() || objects.count(kid.getObjGen()) == 0;
+  };
   while (!open.empty()) {
     auto [node, depth] = open.back();
     open.pop_back();
@@ -89,7 +92,7 @@ bool mendPageTree(QPDF& pdf, std::size_t fileSize) {
       throw FileError("it names " + std::to_string(pages) + " pages, far more than so small a file can hold");
     std::vector<QPDFObjectHandle> kept;
     for (auto& kid : kids.getArrayAsVector()) {
-      if (kid.isNull() && !hasObject(pdf, kid)) {
+      if (isLost(kid)) {
         lost = true;
         continue;
       }
