@@ -124,7 +124,7 @@ struct Signs {
     constexpr int64_t kLeastShare = 3;  // percent; of typed sentences it is one at most
     return 100 * signs >= kLeastShare * all && 10 * letters > all;
   }
-  int64_t signs = 0, letters = 0, all = 0, rows = 0;
+  int64_t signs = 0, letters = 0, all = 0;
   bool areAtPrompt = false;
 };
 
@@ -183,6 +183,17 @@ struct Block {
     pieces.push_back(&piece);
     rect.Enclose(piece.rect);
   }
+  /// The pieces of each line. They come from the top down.
+  std::vector<std::span<const Piece* const>> Rows() const {
+    std::vector<std::span<const Piece* const>> rows;
+    for (auto next = pieces.begin(); next != pieces.end();) {
+      const auto first = next;
+      next = std::find_if(first, pieces.end(),
+                          [&](const Piece* piece) { return !(*first)->SharesLine(*piece); });
+      rows.emplace_back(first, next);
+    }
+    return rows;
+  }
   std::vector<const Piece*> pieces;
   zqRect rect;
   bool isNumbered = false;
@@ -215,25 +226,7 @@ class Page {
     FindMixedLines();
     std::ranges::stable_sort(m_pieces, {}, &Piece::baseline);
     for (size_t i = 0; i < m_pieces.size(); ++i) m_places.Add(static_cast<int32_t>(i), m_pieces[i].rect);
-    // Beside a line that has its number, another is a cell of what stands there, and has the same if it was
-    // written right behind. All are found before any line grows by its own, or those of the next column would
-    // have it, too.
-    std::vector<const Piece*> numbers;
-    for (size_t i = 0; i < m_pieces.size(); ++i) {
-      const Piece& piece = m_pieces[i];
-      const bool mayHaveOne = piece.IsTyped() && !piece.isNumbered;
-      numbers.push_back(mayHaveOne ? NumberBefore(piece) : nullptr);
-      const bool isBehind =
-          i > 0 && m_pieces[i - 1].painted + 1 == piece.painted && m_pieces[i - 1].StandsBefore(piece);
-      if (mayHaveOne && isBehind && numbers[i - 1] != nullptr) numbers[i] = numbers[i - 1];
-    }
-    for (size_t i = 0; i < m_pieces.size(); ++i) {
-      Piece& piece = m_pieces[i];
-      piece.isNumbered |= numbers[i] != nullptr;
-      if (numbers[i] != nullptr) piece.rect.Enclose(numbers[i]->rect);
-      const Piece* const arrow = piece.IsTyped() ? BreakBehind(piece) : nullptr;
-      if (arrow != nullptr) piece.rect.Enclose(arrow->rect);
-    }
+    TakeNumbersAndBreaks();
     for (const Piece& piece : m_pieces) m_typed += piece.typed, m_written += piece.written;
     FindTintedBlocks(page);
     FindCountedBlocks();
@@ -310,16 +303,13 @@ class Page {
   /// Whether words right above stand over columns of the block: then it is a part of a table of commands. The
   /// lines of a program have one title at most.
   bool HasHeads(const Block& block) const {
-    constexpr ptrdiff_t kFewestHeads = 2, kFewestRows = 2;
+    constexpr ptrdiff_t kFewestHeads = 2;
     const Piece& first = *block.pieces.front();
-    const int32_t reach = 2 * first.size, sameEdge = first.size / 10;  // there may be a rule between
+    const int32_t reach = 2 * first.size;  // there may be a rule between
     const auto isHead = [&](int32_t i) {
       const Piece& above = m_pieces[static_cast<size_t>(i)];
       return above.written > above.typed && first.StandsBelow(above) &&
-             above.baseline >= first.baseline - reach &&
-             std::ranges::count_if(block.pieces, [&](const Piece* piece) {
-               return std::abs(piece->rect.left - above.rect.left) <= sameEdge;
-             }) >= kFewestRows;
+             above.baseline >= first.baseline - reach && StandsOverColumn(above, block.pieces);
     };
     return std::ranges::count_if(
                m_places.Near({first.baseline - reach, first.baseline, block.rect.left, block.rect.right}),
@@ -336,7 +326,7 @@ class Page {
            m_places.Near({place.top, place.bottom, place.right, place.right + kWidestGap * row->size})) {
         const Piece& remark = m_pieces[static_cast<size_t>(i)];
         if (remark.painted == row->painted + 1 && !remark.IsTyped() && IsRemark(remark) &&
-            std::abs(remark.baseline - row->baseline) <= row->size / 3)
+            row->SharesLine(remark))
           all.Enclose(remark.rect);
       }
     }
@@ -346,20 +336,14 @@ class Page {
   /// Whether the heads are typed as well, and a blank line parts them from their rows. What a program has
   /// answered has none there.
   static bool HasTypedHeads(const Block& block) {
-    constexpr ptrdiff_t kFewestHeads = 3, kFewestRows = 2;
-    const Piece& first = *block.pieces.front();
-    const auto rows =
-        std::ranges::find_if(block.pieces, [&](const Piece* piece) { return !first.SharesLine(*piece); });
-    const auto second = std::find_if(rows, block.pieces.end(),
-                                     [&](const Piece* piece) { return !(*rows)->SharesLine(*piece); });
-    const auto isHead = [&](const Piece* head) {
-      return std::count_if(rows, block.pieces.end(), [&](const Piece* piece) {
-               return std::abs(piece->rect.left - head->rect.left) <= head->size / 10;
-             }) >= kFewestRows;
-    };
-    return rows - block.pieces.begin() >= kFewestHeads && second != block.pieces.end() &&
-           2 * ((*rows)->baseline - first.baseline) > 3 * ((*second)->baseline - (*rows)->baseline) &&
-           std::all_of(block.pieces.begin(), rows, isHead);
+    constexpr size_t kFewestHeads = 3, kFewestRows = 3;  // with that of the heads
+    const std::vector<std::span<const Piece* const>> rows = block.Rows();
+    if (rows.size() < kFewestRows || rows[0].size() < kFewestHeads) return false;
+    const auto baseline = [&](size_t row) { return rows[row].front()->baseline; };
+    return 2 * (baseline(1) - baseline(0)) > 3 * (baseline(2) - baseline(1)) &&
+           std::ranges::all_of(rows[0], [&](const Piece* head) {
+             return StandsOverColumn(*head, std::span(block.pieces).subspan(rows[0].size()));
+           });
   }
 
   /// Words between the rows would end a listing, so they stand beside its shorter lines, with all that does.
@@ -376,6 +360,13 @@ class Page {
   }
 
  private:
+  static bool StandsOverColumn(const Piece& head, std::span<const Piece* const> pieces) {
+    constexpr ptrdiff_t kFewestRows = 2;
+    return std::ranges::count_if(pieces, [&](const Piece* piece) {
+             return std::abs(piece->rect.left - head.rect.left) <= head.size / 10;
+           }) >= kFewestRows;
+  }
+
   /// Whether the typed lines from here on are what somebody has told a program, and it has answered. Where
   /// hardly anything is written otherwise, the next sentences are typed, too.
   bool IsSession(const Piece& first) const {
@@ -531,11 +522,8 @@ class Page {
     constexpr std::wstring_view kFirst = L"{}<\\#/%", kLast = L"{}>/%";
     constexpr int64_t kFewest = 2, kFewestLetters = 2;  // of a row
     int64_t rows = 0, marked = 0, ended = 0, letters = 0;
-    for (auto next = block.pieces.begin(); next != block.pieces.end();) {
-      const auto first = next;
-      next = std::find_if(first, block.pieces.end(),
-                          [&](const Piece* piece) { return !(*first)->SharesLine(*piece); });
-      std::vector<const Piece*> row(first, next);
+    for (const std::span<const Piece* const> pieces : block.Rows()) {
+      std::vector<const Piece*> row(pieces.begin(), pieces.end());
       std::ranges::sort(row, {}, [](const Piece* piece) { return piece->rect.left; });
       std::wstring text;
       for (const Piece* piece : row)
@@ -604,6 +592,28 @@ class Page {
       m_pieces[i].isMixed |= std::ranges::count_if(before, [&](size_t other) {
                                return painted[other].rect.left == painted[i].rect.left;
                              }) >= kFewestRows;
+  }
+
+  /// Lines grow by their numbers, and by the arrows at their ends. Beside a line that has its number, another
+  /// is a cell of what stands there, and has the same if it was written right behind. All are found before
+  /// any line grows by its own, or those of the next column would have it, too.
+  void TakeNumbersAndBreaks() {
+    std::vector<const Piece*> numbers;
+    for (size_t i = 0; i < m_pieces.size(); ++i) {
+      const Piece& piece = m_pieces[i];
+      const bool mayHaveOne = piece.IsTyped() && !piece.isNumbered;
+      numbers.push_back(mayHaveOne ? NumberBefore(piece) : nullptr);
+      const bool isBehind =
+          i > 0 && m_pieces[i - 1].painted + 1 == piece.painted && m_pieces[i - 1].StandsBefore(piece);
+      if (mayHaveOne && isBehind && numbers[i - 1] != nullptr) numbers[i] = numbers[i - 1];
+    }
+    for (size_t i = 0; i < m_pieces.size(); ++i) {
+      Piece& piece = m_pieces[i];
+      piece.isNumbered |= numbers[i] != nullptr;
+      if (numbers[i] != nullptr) piece.rect.Enclose(numbers[i]->rect);
+      const Piece* const arrow = piece.IsTyped() ? BreakBehind(piece) : nullptr;
+      if (arrow != nullptr) piece.rect.Enclose(arrow->rect);
+    }
   }
 
   /// The number of the line right before a piece of it, at any indent; null when there is none.
@@ -756,23 +766,18 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
   std::vector<zqListing> found;
   for (const Block& block : blocks) {
     Signs signs;
-    const Piece* above = nullptr;
-    for (const Piece* piece : block.pieces) {
-      signs.rows += above == nullptr || piece->StandsBelow(*above);
-      above = piece;
-      signs.Read(piece->text);
-    }
+    for (const Piece* piece : block.pieces) signs.Read(piece->text);
+    const int64_t rows = std::ssize(block.Rows());
     constexpr int64_t kFewRows = 3, kFewestAtPrompt = 3;
     // Nothing can tear a single line, and a title may be the name of a command. But no title ends so. Below a
     // prompt, two lines are hardly torn either.
     const std::wstring& text = block.pieces.back()->text;
     const size_t last = text.find_last_not_of(L' ');
     const bool isStatement = last != text.npos && text[last] == L';' && !page.IsRestOfSentence(block);
-    const bool isSession = block.isAtPrompt && signs.rows >= kFewestAtPrompt;
+    const bool isSession = block.isAtPrompt && rows >= kFewestAtPrompt;
     const bool isProgram = (signs.AreOfProgram() || isSession) && !page.HasHeads(block) &&
-                           !Page::HasTypedHeads(block) &&
-                           (signs.rows > 1 || block.isNumbered || isStatement) &&
-                           (signs.rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
+                           !Page::HasTypedHeads(block) && (rows > 1 || block.isNumbered || isStatement) &&
+                           (rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
     if (block.isCounted || (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram))
       found.push_back({page.WithRemarks(block), page.NotesIn(block)});
   }
