@@ -93,9 +93,10 @@ struct Piece {
   bool isMixed = false;  ///< of a line that has other letters as well
   bool isBreak = false;  ///< an arrow at the end of a line that was too long and goes on below
   bool isInBlock = false;
-  bool isBehindTyped = false;  ///< painted in one go with the typed text before it in its line
-  bool isNumbered;             ///< the number of the line stands before it, and lies in its rectangle
-  bool isNote;                 ///< a footnote may begin with an address, and stand right below an answer
+  bool isBehindTyped = false;     ///< painted in one go with the typed text before it in its line
+  const Piece* number = nullptr;  ///< of its line, if that is a text of its own
+  bool isNumbered;                ///< the number of the line stands before it, and lies in its rectangle
+  bool isNote;                    ///< a footnote may begin with an address, and stand right below an answer
 };
 
 Piece::Piece(zqTextLine& line)
@@ -598,19 +599,17 @@ class Page {
   /// is a cell of what stands there, and has the same if it was written right behind. All are found before
   /// any line grows by its own, or those of the next column would have it, too.
   void TakeNumbersAndBreaks() {
-    std::vector<const Piece*> numbers;
-    for (size_t i = 0; i < m_pieces.size(); ++i) {
-      const Piece& piece = m_pieces[i];
-      const bool mayHaveOne = piece.IsTyped() && !piece.isNumbered;
-      numbers.push_back(mayHaveOne ? NumberBefore(piece) : nullptr);
-      const bool isBehind =
-          i > 0 && m_pieces[i - 1].painted + 1 == piece.painted && m_pieces[i - 1].StandsBefore(piece);
-      if (mayHaveOne && isBehind && numbers[i - 1] != nullptr) numbers[i] = numbers[i - 1];
-    }
     for (size_t i = 0; i < m_pieces.size(); ++i) {
       Piece& piece = m_pieces[i];
-      piece.isNumbered |= numbers[i] != nullptr;
-      if (numbers[i] != nullptr) piece.rect.Enclose(numbers[i]->rect);
+      if (!piece.IsTyped() || piece.isNumbered) continue;
+      const Piece* const before = i > 0 ? &m_pieces[i - 1] : nullptr;
+      const bool isBehind = before != nullptr && before->number != nullptr &&
+                            before->painted + 1 == piece.painted && before->StandsBefore(piece);
+      piece.number = isBehind ? before->number : NumberBefore(piece);
+      piece.isNumbered = piece.number != nullptr;
+    }
+    for (Piece& piece : m_pieces) {
+      if (piece.number != nullptr) piece.rect.Enclose(piece.number->rect);
       const Piece* const arrow = piece.IsTyped() ? BreakBehind(piece) : nullptr;
       if (arrow != nullptr) piece.rect.Enclose(arrow->rect);
     }
@@ -660,12 +659,12 @@ class Page {
   /// a line that was too long and goes on below.
   bool IsOutsideNumbers(const Piece& number, const Piece& piece) const {
     const int32_t above = piece.baseline - 2 * piece.size;
-    return std::ranges::any_of(m_places.Near({above, piece.baseline, number.rect.left, piece.rect.right}),
-                               [&](int32_t i) {
-                                 const Piece& other = m_pieces[static_cast<size_t>(i)];
-                                 return other.isNumbered && other.IsTyped() && piece.StandsBelow(other) &&
-                                        other.baseline > above && other.rect.left > number.rect.right;
-                               });
+    return std::ranges::any_of(
+        m_places.Near({above, piece.baseline, number.rect.left, piece.rect.right}), [&](int32_t i) {
+          const Piece& other = m_pieces[static_cast<size_t>(i)];
+          return other.isNumbered && other.IsTyped() && piece.StandsBelow(other) && other.baseline > above &&
+                 (other.number != nullptr ? *other.number : other).rect.left > number.rect.right;
+        });
   }
 
   /// The arrow that says that the line of a piece goes on below; null when there is none.
