@@ -42,8 +42,16 @@ int64_t ValueOf(std::wstring_view figures) {
   return value;
 }
 
-/// "$ ls" or "R> plot(x)": what is typed behind the sign of a program that waits for it. "$ 7.50" is a price,
-/// "> 18" a condition.
+/// "$ 7.50"
+bool IsPrice(std::wstring_view text) {
+  constexpr std::wstring_view kCurrency = L"$ ";
+  text.remove_prefix(std::min(text.find_first_not_of(L' '), text.size()));
+  const size_t amount = text.find_first_not_of(kCurrency);
+  return text.starts_with(kCurrency) && amount != text.npos && IsPlainDigit(text[amount]);
+}
+
+/// "$ ls" or "R> plot(x)": what is typed behind the sign of a program that waits for it. "> 18" is a
+/// condition.
 bool IsAtPrompt(std::wstring_view text) {
   constexpr size_t kLongest = 10;  // letters of the name before the sign
   text.remove_prefix(std::min(text.find_first_not_of(L' '), text.size()));
@@ -126,7 +134,9 @@ struct Signs {
     return 100 * signs >= kLeastShare * all && 10 * letters > all;
   }
   int64_t signs = 0, letters = 0, all = 0;
-  bool areAtPrompt = false;
+  int64_t prompts = 0, prices = 0;
+  /// Above prices, "$ Fee" is the head of their column.
+  bool AreAtPrompt() const { return prompts > prices; }
 };
 
 void Signs::Read(std::wstring_view text) {
@@ -144,7 +154,7 @@ void Signs::Read(std::wstring_view text) {
     last = c;
   }
   own += last == L';';
-  areAtPrompt |= IsAtPrompt(text);
+  prompts += IsAtPrompt(text), prices += IsPrice(text);
   if (!isAddress) signs += own;
 }
 
@@ -773,11 +783,11 @@ std::vector<zqListing> FindProgramText(zqCSO& root, const std::vector<zqRect>& h
     const std::wstring& text = block.pieces.back()->text;
     const size_t last = text.find_last_not_of(L' ');
     const bool isStatement = last != text.npos && text[last] == L';' && !page.IsRestOfSentence(block);
-    const bool isSession = block.isAtPrompt && rows >= kFewestAtPrompt;
+    const bool isSession = block.isAtPrompt && signs.prices <= signs.prompts && rows >= kFewestAtPrompt;
     const bool isProgram = (signs.AreOfProgram() || isSession) && !page.HasHeads(block) &&
                            !Page::HasTypedHeads(block) && (rows > 1 || block.isNumbered || isStatement) &&
                            (rows > kFewRows || block.isNumbered || !page.IsRestOfParagraph(block));
-    if (block.isCounted || (block.isOnTint ? signs.signs > 0 || signs.areAtPrompt : isProgram))
+    if (block.isCounted || (block.isOnTint ? signs.signs > 0 || signs.AreAtPrompt() : isProgram))
       found.push_back({page.WithRemarks(block), page.NotesIn(block)});
   }
   return found;
