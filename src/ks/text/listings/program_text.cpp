@@ -311,20 +311,24 @@ class Page {
            (GoesOnWithSmallLetter(above->text, first.text) || RemarkGoesOn(above->text, first.text));
   }
 
-  /// Whether words right above stand over columns of the block: then it is a part of a table of commands. The
-  /// lines of a program have one title at most.
+  /// Whether words right above stand over columns of the block, or a command and what explains it: then it is
+  /// a part of a table of commands. The lines of a program have one title at most.
   bool HasHeads(const Block& block) const {
     constexpr ptrdiff_t kFewestHeads = 2;
     const Piece& first = *block.pieces.front();
     const int32_t reach = 2 * first.size;  // there may be a rule between
-    const auto isHead = [&](int32_t i) {
+    ptrdiff_t heads = 0, written = 0;
+    for (int32_t i :
+         m_places.Near({first.baseline - reach, first.baseline, block.rect.left, block.rect.right})) {
       const Piece& above = m_pieces[static_cast<size_t>(i)];
-      return above.written > above.typed && first.StandsBelow(above) &&
-             above.baseline >= first.baseline - reach && StandsOverColumn(above, block.pieces);
-    };
-    return std::ranges::count_if(
-               m_places.Near({first.baseline - reach, first.baseline, block.rect.left, block.rect.right}),
-               isHead) >= kFewestHeads;
+      const bool isWritten = above.written > above.typed;
+      if ((!isWritten && !above.isMixed) || !first.StandsBelow(above) ||
+          above.baseline < first.baseline - reach || !StandsOverColumn(above, block.pieces))
+        continue;
+      ++heads;
+      written += isWritten;
+    }
+    return heads >= kFewestHeads && written > 0;
   }
 
   /// Where a block ends with the remarks behind its longest lines.
