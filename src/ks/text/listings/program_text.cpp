@@ -99,6 +99,7 @@ struct Piece {
   uint32_t serial;
   int64_t painted = 0;   ///< its place in the order of the page's content
   bool isMixed = false;  ///< of a line that has other letters as well
+  bool isName = false;   ///< in the margin, painted right after the text that it stands before
   bool isBreak = false;  ///< an arrow at the end of a line that was too long and goes on below
   bool isInBlock = false;
   bool isBehindTyped = false;     ///< painted in one go with the typed text before it in its line
@@ -252,9 +253,10 @@ class Page {
       for (const bool isBelow : {true, false}) {
         if (home != blocks.rend()) break;
         home = std::find_if(blocks.rbegin(), blocks.rend(), [&](const Block& block) {
+          const Piece& last = *block.pieces.back();
+          const bool isNext = piece.painted == last.painted + 1 && !last.isName;
           return !block.isOnTint && !block.isCounted && GoesOn(block, piece) &&
-                 (segm::Overlap(block.rect.XProj(), piece.rect.XProj()) ||
-                  piece.painted == block.pieces.back()->painted + 1) == isBelow;
+                 (segm::Overlap(block.rect.XProj(), piece.rect.XProj()) || isNext) == isBelow;
         });
       }
       const bool isNew = home == blocks.rend();
@@ -594,7 +596,8 @@ class Page {
     // A name in the margin is painted with the line of the text that it stands before.
     for (size_t i = 1; i < painted.size(); ++i) {
       const Piece &text = painted[i - 1], &name = painted[i];
-      m_pieces[i].isMixed |= name.IsTyped() && !text.IsTyped() && !text.IsNumber() && name.StandsBefore(text);
+      m_pieces[i].isName = name.IsTyped() && !text.IsNumber() && name.StandsBefore(text);
+      m_pieces[i].isMixed |= m_pieces[i].isName && !text.IsTyped();
     }
     // In a table of commands so are the typed words before such a one, in row after row.
     constexpr ptrdiff_t kFewestRows = 3;
