@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -96,23 +97,24 @@ std::set<int32_t> FindBreaksFromCenters(const Content& content) {
   return breaks;
 }
 
-/// Whether several lines between two breaks have others beside them, apart from those in some columns, and
-/// are rows. Of a question the first has its number there.
+/// Whether lines between two breaks are rows of their own: apart from those in some columns, what they end
+/// with stands in one. The pieces of a sentence, as where the font changes, do not.
 bool HoldRowsBetween(const std::set<int32_t>& breaks, const Content& content, const zqSegm& columns) {
+  constexpr int32_t kSameEnd = zqUnitsPerInch / 100;
   std::vector<zqRect> places = content.places;
   std::erase_if(places, [&](const zqRect& place) { return segm::Overlap(place.XProj(), columns); });
-  std::ranges::sort(places, {}, [](const zqRect& place) { return segm::LowMiddle(place.YProj()); });
-  int32_t rows = 0, last = 0;
-  OneDSet row;
-  for (const zqRect& place : places) {
-    const int32_t middle = segm::LowMiddle(place.YProj());
-    if (breaks.lower_bound(last) != breaks.lower_bound(middle)) rows = 0;
-    if (middle - last > content.lineHeight / 2) row.Clear();
-    const bool hadCells = row.Count() > 1;
-    row += place.XProj();
-    row.CloseSmallGaps(content.lineHeight);  // where the font changes
-    if (!hadCells && row.Count() > 1 && ++rows > 1) return true;
-    last = middle;
+  std::map<int32_t, OneDSet> lines;  // by their middles
+  for (const zqRect& place : places) lines[segm::LowMiddle(place.YProj())] += place.XProj();
+  std::optional<std::pair<int32_t, zqSegm>> above;  // a line, and its last cell
+  for (auto& [middle, line] : lines) {
+    line.CloseSmallGaps(content.lineHeight);
+    if (line.Count() < 2) continue;
+    const zqSegm cell = line.GetLastSegm();
+    if (above && breaks.lower_bound(above->first) == breaks.lower_bound(middle) &&
+        (std::abs(cell.start - above->second.start) <= kSameEnd ||
+         std::abs(cell.end - above->second.end) <= kSameEnd))
+      return true;
+    above = {middle, cell};
   }
   return false;
 }
