@@ -175,11 +175,13 @@ bool IsHollow(const zqCSO* drawing) {
   return !IsFilled(drawing) || drawing->m_fillColor.IsWhite(kWhite);
 }
 
-/// Whether a rule runs all along a side of the place. Those of a thick edge end within its corners.
+/// Whether a rule runs all along a side of the place, or from corner to corner, as those of a thick edge do.
 bool IsSideOf(const zqRect& place, const zqCSO& rule) {
   const zqRect& own = rule.m_visRect;
-  const auto runsAlong = [](int32_t length, int32_t whole, int32_t toOneSide, int32_t toTheOther) {
-    return 10 * length >= 8 * whole && 10 * std::min(toOneSide, toTheOther) <= whole;
+  const auto runsAlong = [&](int32_t length, int32_t whole, int32_t toOneSide, int32_t toTheOther) {
+    constexpr int32_t kRounding = 2;  // units
+    const bool leavesCorners = whole - length <= 2 * ShorterSide(own) + kRounding;
+    return (10 * length >= 9 * whole || leavesCorners) && 10 * std::min(toOneSide, toTheOther) <= whole;
   };
   const zqPoint center = own.Center();
   if (rule.IsOfType(zqTypeHorizontalLine))

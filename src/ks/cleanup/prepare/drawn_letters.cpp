@@ -134,15 +134,18 @@ bool HoldSlantedLines(zqCSO& page) {
     if (std::min(heights.size(), sides.size()) >= kFewest)
       lines.push_back({place, (*begin)->m_visRect, end[-1]->m_visRect, {begin, end}});
   }
-  for (const SlantedLine& line : lines) {
-    if (!StrikesOut(line, letters)) continue;
+  const auto struck = std::stable_partition(
+      lines.begin(), lines.end(), [&](const SlantedLine& line) { return !StrikesOut(line, letters); });
+  std::set<const zqCSO*> strokes;
+  for (auto line = struck; line != lines.end(); ++line) {
     zqArtifact* const aside = zqLeadingArtifact(page, zqArtLayout);
     if (aside == nullptr ||
-        !std::ranges::all_of(line.pieces, [&](zqTextRun* piece) { return aside->Append(piece); }))
+        !std::ranges::all_of(line->pieces, [&](zqTextRun* piece) { return aside->Append(piece); }))
       return false;
-    std::erase_if(runs, [&](const zqTextRun* run) { return run->Parent() == aside; });
+    strokes.insert(line->pieces.begin(), line->pieces.end());
   }
-  std::erase_if(lines, [&](const SlantedLine& line) { return StrikesOut(line, letters); });
+  lines.erase(struck, lines.end());
+  std::erase_if(runs, [&](const zqTextRun* run) { return strokes.contains(run); });
   if (lines.empty()) return true;
   const int32_t em = EmOf(*runs.front());
   const std::vector<zqCSO*> uprights = zqCollect(page, zqTypeVerticalLine);

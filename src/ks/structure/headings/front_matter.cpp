@@ -68,8 +68,8 @@ bool NamesAuthors(const zqDocSurvey& doc, const zqDocStructure& heading) {
   constexpr size_t kLongestParticle = 3;
   std::wstring text(View(Trimmed(heading.m_pgData->m_unicode.Get())));
   std::ranges::replace_if(text, IsWideBlank, L' ');
-  int32_t people = 0;
-  std::vector<std::wstring> names;  // of the last one, in small letters
+  std::vector<std::vector<std::wstring>> people;
+  std::vector<std::wstring> names;  // of the next one, in small letters
   for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
     end = std::min(text.find(L' ', at), text.size());
     const std::wstring_view word = std::wstring_view(text).substr(at, end - at);
@@ -79,13 +79,14 @@ bool NamesAuthors(const zqDocSurvey& doc, const zqDocStructure& heading) {
       return false;
     if (isName) names.push_back(zqInSmallLetters(word.substr(0, word.find_last_not_of(L',') + 1)));
     if ((!isAnd && !word.ends_with(L',') && end < text.size()) || (isAnd && names.empty())) continue;
-    if (names.size() < 2 ||
-        std::ranges::all_of(names, [&](const std::wstring& name) { return IsWrittenSmall(doc, name); }))
-      return false;
-    names.clear();
-    ++people;
+    if (names.size() < 2) return false;
+    people.push_back(std::exchange(names, {}));
   }
-  return people > 1;
+  // All texts are looked through for a word, so this comes last.
+  const auto isTitle = [&](const std::vector<std::wstring>& words) {
+    return std::ranges::all_of(words, [&](const std::wstring& word) { return IsWrittenSmall(doc, word); });
+  };
+  return people.size() > 1 && std::ranges::none_of(people, isTitle);
 }
 
 /// "Anna Lee, Ben Hall".

@@ -26,6 +26,7 @@
 namespace {
 
 constexpr uint16_t kConfidence = 75;
+constexpr int32_t kSameEnd = zqUnitsPerInch / 100;  // of rules or cells below each other
 
 // All places here are those of the table's writing direction: top and bottom stand for before and after, left
 // and right for start and end.
@@ -100,11 +101,10 @@ std::set<int32_t> FindBreaksFromCenters(const Content& content) {
 /// Whether lines between two breaks are rows of their own: apart from those in some columns, what they end
 /// with stands in one. The pieces of a sentence, as where the font changes, do not.
 bool HoldRowsBetween(const std::set<int32_t>& breaks, const Content& content, const zqSegm& columns) {
-  constexpr int32_t kSameEnd = zqUnitsPerInch / 100;
-  std::vector<zqRect> places = content.places;
-  std::erase_if(places, [&](const zqRect& place) { return segm::Overlap(place.XProj(), columns); });
   std::map<int32_t, OneDSet> lines;  // by their middles
-  for (const zqRect& place : places) lines[segm::LowMiddle(place.YProj())] += place.XProj();
+  for (const zqRect& place : content.places) {
+    if (!segm::Overlap(place.XProj(), columns)) lines[segm::LowMiddle(place.YProj())] += place.XProj();
+  }
   std::optional<std::pair<int32_t, zqSegm>> above;  // a line, and its last cell
   for (auto& [middle, line] : lines) {
     line.CloseSmallGaps(content.lineHeight);
@@ -123,7 +123,6 @@ bool HoldRowsBetween(const std::set<int32_t>& breaks, const Content& content, co
 /// through the answers. There each row has a single line, unlike the amounts between the rules of sums or
 /// below the rule of one head.
 std::set<int32_t> FindBreaksFromRules(zqTable& table, const zqEdges& edges, const Content& content) {
-  constexpr int32_t kSameEnd = zqUnitsPerInch / 100;
   zqRect texts;
   for (const zqRect& place : content.places) texts.Enclose(place);
   std::map<int32_t, zqSegm> extents;  // by place, as each cell may have a rule of its own
